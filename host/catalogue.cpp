@@ -139,7 +139,7 @@ void Catalogue::OpenFiles(const QString &chosenFile)
     if (!hasTables && !CreateTables())
         throw CVException(TranslateText(u"!!Die Datenbank des Katalogs fehlt oder ist leer."_s));
     LoadViewerVersions(m_config);
-    ServeDocumentFolder(m_config.GetPdfPath(), folder);
+    ServeDocumentFolder(m_config.GetPdfPath(), m_config.GetPelmarIstRunning() ? QString() : folder);
     m_values.Init(&m_config, &m_database);
     m_database.GetFilter().LoadFromConfig(m_config, nullptr);
     if (!m_config.GetPelmarIstRunning())

@@ -31,7 +31,49 @@ bool CanReplace(const QString &path, bool clearReadOnly)
     return !QFileInfo::exists(path) || rights & QFile::WriteOwner ||
            (clearReadOnly && QFile::setPermissions(path, rights | QFile::WriteOwner));
 }
+
+void CopyBlocks(QFile &from, QIODevice &to, const QString &target, RunReport &report)
+{
+    QByteArray block(from.size() < 1'000'000 ? 64000 : 256000, Qt::Uninitialized);
+    qint64 copied = 0;
+    for (qint64 size = block.size(); size == block.size();) {
+        size = from.read(block.data(), block.size());
+        if (size < 0)
+            throw EReadError(from.fileName());
+        if (to.write(block.constData(), size) != size)
+            throw EWriteError(target);
+        copied += size;
+        report.Position(copied);
+        if (report.Cancelled())
+            throw CVException(TranslateWideText(u"!!Abgebrochen"_s));
+    }
+}
+
+void TakeDateAndUse(QFile &copy, const QFile &from)
+{
+    struct stat info = {};
+    fstat(from.handle(), &info);
+    AllowToRun(copy, info.st_mode);
+    copy.setFileTime(from.fileTime(QFile::FileModificationTime), QFile::FileModificationTime);
+}
 } // namespace
+
+void CopyAsNewFile(QFile &from, const QString &place, const QString &target, RunReport &report)
+{
+    QFile copy(PathOfNewVersion(place));
+    if (!copy.open(QIODevice::WriteOnly | QIODevice::NewOnly | QIODevice::Unbuffered))
+        throw EFCreateError(target);
+    auto removePart = qScopeGuard([&] { copy.remove(); });
+    CopyBlocks(from, copy, target, report);
+    ShareWithFolder(copy.handle(), QFileInfo(place).path());
+    if (QFile::exists(place))
+        TakeRights(copy.fileName(), place);
+    TakeDateAndUse(copy, from);
+    copy.close();
+    if (rename(QFile::encodeName(copy.fileName()).constData(), QFile::encodeName(place).constData()) != 0)
+        throw EFCreateError(target);
+    removePart.dismiss();
+}
 
 void CopyFileWithOptions(const QString &source, const QString &dest, bool clearReadOnly, RunReport &report)
 {
@@ -41,50 +83,18 @@ void CopyFileWithOptions(const QString &source, const QString &dest, bool clearR
     report.Step({}, from.size());
 
     const QString nativeTarget = PathMap::ToNative(target);
-    const QString folder = QFileInfo(nativeTarget).absolutePath();
-    if (!MakeSharedFolder(folder))
+    if (!MakeSharedFolder(QFileInfo(nativeTarget).absolutePath()))
         throw EFCreateError(target);
     if (!CanReplace(nativeTarget, clearReadOnly))
         throw EFCreateError(target, EACCES);
-
-    const auto copyBlocks = [&](QIODevice &to) {
-        QByteArray block(from.size() < 1'000'000 ? 64000 : 256000, Qt::Uninitialized);
-        qint64 copied = 0;
-        for (qint64 size = block.size(); size == block.size();) {
-            size = from.read(block.data(), block.size());
-            if (size < 0)
-                throw EReadError(source);
-            if (to.write(block.constData(), size) != size)
-                throw EWriteError(target);
-            copied += size;
-            report.Position(copied);
-            if (report.Cancelled())
-                throw CVException(TranslateWideText(u"!!Abgebrochen"_s));
-        }
-    };
-    struct stat info = {};
-    fstat(from.handle(), &info);
-    const QDateTime modified = from.fileTime(QFile::FileModificationTime);
-    if (PathExists(target)) {
-        ReplaceAtomically(target, copyBlocks, true);
-        QFile copy;
-        OpenToWrite(copy, target, QIODevice::ReadWrite);
-        AllowToRun(copy, info.st_mode);
-        copy.setFileTime(modified, QFile::FileModificationTime);
-        return;
-    }
-    // Nothing can be lost, so thousands of new files need not wait for the disk. Still only a whole one gets the name.
-    QFile copy(PathOfNewVersion(nativeTarget));
-    if (!copy.open(QIODevice::WriteOnly | QIODevice::NewOnly | QIODevice::Unbuffered))
-        throw EFCreateError(target);
-    auto removePart = qScopeGuard([&] { copy.remove(); });
-    copyBlocks(copy);
-    ShareWithFolder(copy.handle(), folder);
-    AllowToRun(copy, info.st_mode);
-    copy.setFileTime(modified, QFile::FileModificationTime);
-    if (!copy.rename(nativeTarget))
-        throw EFCreateError(target);
-    removePart.dismiss();
+    // Nothing can be lost, so thousands of new files need not wait for the disk.
+    if (!PathExists(target))
+        return CopyAsNewFile(from, nativeTarget, target, report);
+    ReplaceAtomically(
+        target, [&](QIODevice &to) { CopyBlocks(from, to, target, report); }, true);
+    QFile copy;
+    OpenToWrite(copy, target, QIODevice::ReadWrite);
+    TakeDateAndUse(copy, from);
 }
 
 void MoveFileByCopy(const QString &source, const QString &dest)

@@ -15,6 +15,9 @@ inline void CopyFileWithProgress(const QString &source, const QString &dest, Run
 {
     CopyFileWithOptions(source, dest, false, report);
 }
+// Copies an open file to a native path, in place of whatever has it: links are replaced, not followed. Only a whole
+// copy gets the name. Messages name the target.
+void CopyAsNewFile(QFile &from, const QString &place, const QString &target, RunReport &report);
 // Renames, or copies and deletes where that is not possible. A missing source does nothing.
 void MoveFileByCopy(const QString &source, const QString &dest);
 bool UniCopyFile(const QString &source, const QString &dest, bool failIfExists);

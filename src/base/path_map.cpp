@@ -1,5 +1,6 @@
 #include "base/path_map.h"
 
+#include "base/paths.h"
 #include "base/wide_text.h"
 
 #include <QDir>
@@ -244,20 +245,14 @@ QString MapServer(const QString &path)
 // The native path with the spelling as given, ".." resolved by the text alone.
 QString MapDrive(const QString &path)
 {
-    QString native = path;
+    QString native = path.contains(".."_L1) ? NormalPath(path) : path;
     native.replace(u'\\', u'/');
     const int drive = native.size() >= 2 && native[1] == u':' ? DriveIndex(native[0]) : -1;
     if (drive >= 0) {
         const bool rooted = native.size() > 2 && native[2] == u'/';
         native.replace(0, 2, rooted ? Drives()[size_t(drive)] : Drives()[size_t(drive)] + u'/');
     }
-    if (native.startsWith("//"_L1))
-        native = MapServer(native);
-    if (!native.contains(".."_L1))
-        return native;
-    const bool onServer = native.startsWith("//"_L1);
-    native = QDir::cleanPath(native);
-    return onServer && !native.startsWith("//"_L1) ? u'/' + native : native;
+    return native.startsWith("//"_L1) ? MapServer(native) : native;
 }
 
 // The absolute path with letter case, ".." and links resolved, "" for the root; nothing when links lead in a circle.

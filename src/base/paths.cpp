@@ -6,6 +6,24 @@
 
 #include <QDir>
 #include <QProcessEnvironment>
+#include <QRegularExpression>
+#include <QUrl>
+
+QString NormalPath(const QString &path)
+{
+    static const QRegularExpression aboveRoot(u"^/?(\\.\\.(/|$))+"_s);
+    static const QRegularExpression other(u"/|(^|[\\\\:])\\.\\.?(\\\\|$)|.\\\\\\\\"_s);
+    if (!path.contains(other))
+        return path;
+    const QString text = QString(path).replace(u'\\', u'/');
+    const bool hasDrive = text.size() > 1 && text[1] == u':';
+    const qsizetype start = hasDrive ? 2 : text.startsWith("//"_L1);
+    QString parts = QDir::cleanPath(text.sliced(start));
+    if (hasDrive || parts.startsWith(u'/'))
+        parts.replace(aboveRoot, u"/"_s);
+    parts.prepend(text.first(start));
+    return parts.replace(u'/', u'\\');
+}
 
 QString AddTrailingBackslash(const QString &path)
 {
@@ -129,36 +147,8 @@ bool IsFullPathName(const QString &path)
 QString ExpandRelativePath(const QString &path, const QString &baseDir)
 {
     if (path.isEmpty() || baseDir.isEmpty() || IsFullPathName(path))
-        return path;
-    return StripTrailingDelimiters(baseDir) + '\\' + path;
-}
-
-QString ResolveRelativePath(const QString &baseDir, const QString &relPath)
-{
-    QString base = StripTrailingDelimiters(baseDir).replace('/', '\\');
-    QString rest = QString(relPath).replace('/', '\\');
-    while (rest.startsWith("..\\"_L1)) {
-        const qsizetype delimiter = base.lastIndexOf('\\');
-        if (delimiter <= 0)
-            return {};
-        base.truncate(delimiter);
-        rest.remove(0, 3);
-    }
-    if (rest.startsWith(".\\"_L1))
-        rest.remove(0, 2);
-    if (rest.startsWith('\\'))
-        rest.remove(0, 1);
-    return base + '\\' + rest;
-}
-
-QString CollapseDotDotSegments(const QString &path)
-{
-    QString result = QString(path).replace('/', '\\');
-    for (qsizetype dots; (dots = result.indexOf("\\..\\"_L1)) >= 0;) {
-        const qsizetype parent = dots > 0 ? result.lastIndexOf('\\', dots - 1) : -1;
-        result = result.left(parent + 1) + result.mid(dots + 4);
-    }
-    return result;
+        return NormalPath(path);
+    return NormalPath(StripTrailingDelimiters(baseDir) + '\\' + path);
 }
 
 bool StripBaseDirectory(const QString &base, QString &path)
@@ -181,8 +171,10 @@ bool IsHttpUrl(const QString &text)
 
 QString NormalizePathOrUrl(const QString &text)
 {
-    const QString path = CollapseDotDotSegments(text);
-    return IsHttpUrl(text) ? QString(path).replace('\\', '/') : path;
+    if (!IsHttpUrl(text))
+        return NormalPath(text);
+    const QString url = QString(text).replace('\\', '/');
+    return url.contains("/../"_L1) ? QUrl(url).adjusted(QUrl::NormalizePathSegments).toString() : url;
 }
 
 QString ReplaceInvalidFileNameChars(const QString &name)

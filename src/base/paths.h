@@ -6,6 +6,9 @@
 
 // Path texts in the stored form (see path_map.h), with "\" between the parts. Nothing here looks at the disk.
 
+// The one spelling of a name, in which texts and the file system find the same folders: only "\", and "." and ".." only
+// where a relative path begins. Whatever reads names from settings, tables or pages makes it.
+QString NormalPath(const QString &path);
 QString AddTrailingBackslash(const QString &path);
 // "\" appended, but for a path that is empty or ends with ":" or "\"; a single drive letter becomes its root.
 QString NormalDir(const QString &dir);
@@ -29,11 +32,8 @@ QString FindFreeName(const QString &fileName, const std::function<bool(const QSt
 
 // "\\server" or a drive letter in front.
 bool IsFullPathName(const QString &path);
-// A relative path below the folder, with its ".." kept; a full one, or an empty folder, leaves the path as it is.
+// The normal path of what is relative to the folder. A full path, or an empty folder, only makes the path normal.
 QString ExpandRelativePath(const QString &path, const QString &baseDir);
-// The same with every leading "..\" taken off the folder; empty when the folder has no parent left.
-QString ResolveRelativePath(const QString &baseDir, const QString &relPath);
-QString CollapseDotDotSegments(const QString &path);
 // When the path lies in the folder, the folder is removed from it and the result is true; else only its drive is
 // removed.
 bool StripBaseDirectory(const QString &base, QString &path);

@@ -196,7 +196,8 @@ bool IsStarter(const QMimeType &type)
                                       u"text/vbscript"_s,
                                       u"text/x-ms-regedit"_s,
                                       u"text/x-python"_s};
-    return std::ranges::any_of(types, [&](const QString &name) { return type.inherits(name); });
+    return !type.inherits(u"application/json"_s) && // a kind of scripts for the system
+           std::ranges::any_of(types, [&](const QString &name) { return type.inherits(name); });
 }
 
 // Where Wine is installed, these start as well.

@@ -178,11 +178,10 @@ int LoadAvailableServerList(quint32, QStringList &list)
 
 QString CommandLineText()
 {
+    static const QRegularExpression beforeQuote(u"(\\\\*)\""_s), atEnd(u"(\\\\+)\\z"_s);
     QStringList parameters = QCoreApplication::arguments().mid(1);
-    for (QString &parameter : parameters) {
-        if (parameter.contains(u' '))
-            parameter = u'"' + parameter + u'"';
-    }
+    for (QString &parameter : parameters)
+        parameter = u'"' + parameter.replace(beforeQuote, u"\\1\\1\\\""_s).replace(atEnd, u"\\1\\1"_s) + u'"';
     return parameters.join(u' ');
 }
 

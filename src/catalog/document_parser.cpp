@@ -296,16 +296,20 @@ void TCVFileParser::WriteTextPiece(const QString &text)
 
 QString TCVFileParser::GetPlace(const QString &reference, const QString &sourceFolder, const QString &targetFolder)
 {
-    const QString source = StripTrailingDelimiters(sourceFolder);
+    QString source = StripTrailingDelimiters(sourceFolder);
     QString folder = StripTrailingDelimiters(targetFolder);
-    QString path = CollapseDotDotSegments(reference);
+    QString path = NormalPath(reference);
     if (!StripBaseDirectory(source, path)) {
         const qsizetype tail = CommonTail(source, folder).size();
-        path = CollapseDotDotSegments(reference);
+        path = NormalPath(reference);
         folder.chop(tail);
-        if (tail == 0 || !StripBaseDirectory(source.chopped(tail), path))
+        source.chop(tail);
+        if (tail == 0 || !StripBaseDirectory(source, path))
             return {};
     }
+    // A page can come from a stranger, and name what its reader has beside it or links that came with it.
+    if (PathMap::IsInside(source, PathMap::FromNative(QDir::homePath())) || !PathMap::IsInside(source, reference))
+        return {};
     const QString place = folder + u'\\' + path;
     return PathMap::IsInside(folder, place) ? place : QString();
 }
@@ -315,9 +319,16 @@ void TCVFileParser::CopyReferencedFiles(const QString &sourceFolder, const QStri
     for (const QString &reference : std::as_const(References)) {
         if (reference.isEmpty() || IsHttpUrl(reference))
             continue;
-        if (const QString path = CollapseDotDotSegments(reference); !IsExistingFile(path))
-            Errors << WideFormatText(TranslateText(u"!!Datei: %s wurde nicht gefunden"_s), {ShownName(path)});
-        else if (const QString place = GetPlace(reference, sourceFolder, targetFolder); !place.isEmpty())
+        const QString place = GetPlace(reference, sourceFolder, targetFolder);
+        if (!IsExistingFile(reference))
+            Errors << WideFormatText(TranslateText(u"!!Datei: %s wurde nicht gefunden"_s),
+                                     {ShownName(NormalPath(reference))});
+        else if (place.isEmpty())
+            Errors << WideFormatText(
+                TranslateText(u"!!Datei %s wird nicht mitgenommen. Bitte legen Sie das Dokument mit "
+                              "seinen Bildern in einen eigenen Ordner."_s),
+                {ShownName(NormalPath(reference))});
+        else
             CopyReferencedFile(reference, place, key);
     }
 }

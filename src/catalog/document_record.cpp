@@ -126,7 +126,7 @@ QString GetFreePoolFolder(TVakDbs &database, const QString &name)
 QString PathBelow(const QString &folder, const QString &path)
 {
     const QString start = AddTrailingBackslash(folder);
-    const QString full = CollapseDotDotSegments(path);
+    const QString full = NormalPath(path);
     return full.startsWith(start, Qt::CaseInsensitive) ? full.sliced(start.size()) : QString();
 }
 
@@ -412,8 +412,7 @@ void TBasisDokument::InsertWithFile(TVakDbs &database, const QString &file, cons
 bool TBasisDokument::CopyIntoPool(TVakDbs &database, const QString &file, const DocumentCopyOptions &options)
 {
     const QString target = PoolFolder(database) + GetFile();
-    return SameTextNoCase(target, CollapseDotDotSegments(file)) ||
-           CopyDocumentWithReferences(file, target, options, &Errors);
+    return SameTextNoCase(target, NormalPath(file)) || CopyDocumentWithReferences(file, target, options, &Errors);
 }
 
 bool TBasisDokument::CheckFileFits(TVakDbs &database, const QString &path)

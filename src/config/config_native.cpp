@@ -147,9 +147,7 @@ void ConfigStoreBase::CopyFrom(IVakConfigNat &source, const QString &key)
 
 QString ConfigStoreBase::ExpandFileName(const QString &key, const QString &fileName)
 {
-    if (fileName.isEmpty() || IsFullPathName(fileName))
-        return fileName;
-    return BaseFolder(*this, key) + u'\\' + fileName;
+    return ExpandRelativePath(fileName, BaseFolder(*this, key));
 }
 
 QString ConfigStoreBase::MakeRelativeFileName(const QString &key, const QString &fileName)

@@ -5,6 +5,8 @@
 #include "base/translation.h"
 #include "config/program_settings.h"
 
+#include <QDirIterator>
+
 namespace
 {
 void ReportNotCopied(RunReport &report, const QString &fileName)
@@ -30,47 +32,40 @@ bool CopyNamedFile(const QString &fileName, const QString &targetDir, IVakConfig
 }
 } // namespace
 
-UpdatePlaces::UpdatePlaces(IVakConfigNat &config)
+void CheckPlacesOfUpdates(IVakConfigNat &config, const QStringList &folders)
 {
     if (config.GetPelmarIstRunning())
         return;
-    const QString folder = UniExtractFileDir(config.GetMainConfigFile());
-    m_folder = PathMap::FollowLinks(folder);
-    m_documents = PathMap::FollowLinks(config.Read(Settings::pdfFolder)) + u'/';
-    m_isHome = PathMap::IsInside(folder, PathMap::FromNative(QDir::homePath()));
-}
-
-void UpdatePlaces::Check(const QString &target) const
-{
-    if (m_folder.isEmpty() || target.isEmpty()) // where no folder is named nothing is written
-        return;
-    if (m_isHome)
+    const QString folder = PathMap::FollowLinks(UniExtractFileDir(config.GetMainConfigFile()));
+    if (PathMap::IsInside(folder, QDir::homePath()))
         throw CVException(WideFormatText(
             TranslateWideText(u"!!Der Katalog liegt zwischen Ihren eigenen Dateien in %s. Dort dürfen Updates nichts "
                               "schreiben. Bitte verschieben Sie ihn in einen eigenen Ordner."_s),
-            {m_folder}));
-    const QString place = PathMap::FollowLinks(target);
-    const auto isBelow = [&place](const QString &folder) { return (place + u'/').startsWith(folder); };
-    const bool isDocument = m_documents != m_folder + u'/' && isBelow(m_documents);
-    const QString named = isDocument ? m_documents : place;
-    // Other desktops leave such files wherever they show a folder, also in that of the author's viewer.
-    static const QRegularExpression hidden(u"/\\.(?!(DS_Store|directory|_[^/]*)$)"_s);
-    if (isBelow(m_folder + u'/') && !named.mid(m_folder.size()).contains(hidden))
-        return;
-    const QString native = PathMap::ToNative(target);
-    throw CVException(WideFormatText(
-        TranslateWideText(u"!!Updates dürfen nur in den Ordner des Katalogs schreiben (%s), nicht nach %s. "
-                          "Bitte bringen Sie alles, was zum Katalog gehört, in diesen Ordner. Als Ganzes darf er auf "
-                          "einem anderen Datenträger liegen."_s),
-        {m_folder, native == place || place.isEmpty() ? native : native + u" → "_s + place}));
-}
-
-void UpdatePlaces::CheckFiles(const QString &source, const QString &target) const
-{
-    QStringList files;
-    FindFilesToList(files, source, u"*.*"_s, false, true);
-    for (const QString &file : std::as_const(files))
-        Check(target + u'\\' + file);
+            {folder}));
+    // Nothing can be written through a link that leads in a circle.
+    const auto leadsOut = [&folder](const QString &place) {
+        return !place.isEmpty() && !(place + u'/').startsWith(folder + u'/');
+    };
+    QDirIterator entry(folder, QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot,
+                       QDirIterator::Subdirectories);
+    while (entry.hasNext()) {
+        const QString link = entry.next();
+        if (!entry.fileInfo().isSymbolicLink())
+            continue;
+        if (const QString place = PathMap::FollowLinks(link); leadsOut(place))
+            throw CVException(WideFormatText(
+                TranslateWideText(u"!!Im Ordner des Katalogs führt der Link %s nach %s. Dorthin dürfen Updates nichts "
+                                  "schreiben. Bitte löschen Sie ihn, oder legen Sie an seine Stelle, was dort liegt. "
+                                  "Der Ordner als Ganzes darf auf einem anderen Datenträger liegen."_s),
+                {link, place}));
+    }
+    for (const QString &named : folders) {
+        if (const QString place = PathMap::FollowLinks(named); !named.isEmpty() && leadsOut(place))
+            throw CVException(WideFormatText(
+                TranslateWideText(u"!!Nach den Einstellungen des Katalogs liegt ein Teil von ihm in %s. Updates dürfen "
+                                  "nur in seinen eigenen Ordner schreiben (%s). Bitte bringen Sie alles dorthin."_s),
+                {place, folder}));
+    }
 }
 
 bool CopyToCDOrigin(IVakConfigNat &config, const QString &key)

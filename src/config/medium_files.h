@@ -3,25 +3,11 @@
 #include "base/run_report.h"
 #include "config/config_native.h"
 
-// Where updates may write: into the folder of the catalogue's project file, and nowhere else. The settings of a medium,
-// and links in it, can name any other place. Whatever an update writes asks first.
-class UpdatePlaces
-{
-public:
-    // Authors have their data and documents where they like; nothing is forbidden there.
-    explicit UpdatePlaces(IVakConfigNat &config);
-
-    // Raises CVException for a place outside, for hidden files that are no documents, and for all places when the
-    // catalogue lies among the files of the user's home folder.
-    void Check(const QString &target) const;
-    // The same for all files below a folder that are to be copied into another.
-    void CheckFiles(const QString &source, const QString &target) const;
-
-private:
-    QString m_folder; // these are native, without links; empty: all is allowed
-    QString m_documents;
-    bool m_isHome = false;
-};
+// To be called before an update, or what follows it, writes in a viewer: only into the folder of the catalogue's
+// project file, which can itself be a link. The settings of a medium and links in it can lead to any other place.
+// Raises CVException for a link below the folder that leads out, for each of the named folders that lies elsewhere, and
+// when the catalogue lies among the files of the user's home. Authors have their data and documents where they like.
+void CheckPlacesOfUpdates(IVakConfigNat &config, const QStringList &folders = {});
 
 // What a medium gets of the files that the settings name.
 

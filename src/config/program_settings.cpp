@@ -95,11 +95,8 @@ QString TVakConfig::GetCatalogUserDirectory()
 
 QString TVakConfig::ExpandRelativePath(const QString &path)
 {
-    if (IsFullPathName(path))
-        return path;
     const QString root = GetRootDirectoryForWriteFileName();
-    const QString base = ExtractPathUpToDelimiter(root.isEmpty() ? GetMainConfigFile() : root, u"\\"_s);
-    return StripTrailingDelimiters(base) + u'\\' + path;
+    return ::ExpandRelativePath(path, ExtractPathUpToDelimiter(root.isEmpty() ? GetMainConfigFile() : root, u"\\"_s));
 }
 
 QString TVakConfig::ReadFilePath(const QString &key)

@@ -24,62 +24,25 @@ constexpr quint16 LastPort = 4000;
 constexpr qsizetype MaxRequestSize = 64 * 1024;
 constexpr qint64 BlockSize = 256 * 1024;
 
-// What the user-interface thread tells the server of one catalogue.
-struct ServedDocuments {
+// What pages can read of each other. Each site has a port of its own, so that browsers keep its pages from all others.
+struct Site {
+    const QString root; // a folder, or the only file
+    quint16 port = 0;
     QMutex mutex;
-    QString projectFolder;        // of the catalogue
-    bool isInHome = false;        // the project file lies in the reader's home itself, or above it
-    QString catalogueFolder;      // that it names for its documents
-    QStringList catalogueViews;   // folders of the documents that were opened since
-    QStringList files;            // the documents among them that are served alone
-    QHash<QString, QString> keys; // by native path
-    QString firstKey;
+    QHash<QString, QString> keys = {}; // by native path
+    QString firstKey = {};
 
-    void Add(const QString &fileName, const QString &key)
+    void AddKey(const QString &fileName, const QString &key)
     {
         const QMutexLocker lock(&mutex);
-        if (const QString folder = UniExtractFileDir(fileName); IsOfReader(folder))
-            files << fileName;
-        else if (!folder.isEmpty() && !catalogueViews.contains(folder))
-            catalogueViews << folder;
-        if (key.isEmpty())
-            return;
         keys[PathMap::ToNative(fileName)] = key;
         if (firstKey.isEmpty())
             firstKey = key;
-    }
-    bool Contains(const QString &path)
-    {
-        const QMutexLocker lock(&mutex);
-        const auto contains = [&](const QString &folder) { return PathMap::IsInside(folder, path); };
-        const auto isSame = [&](const QString &file) { return contains(file) && PathMap::IsInside(path, file); };
-        return std::ranges::any_of(catalogueViews, contains) || std::ranges::any_of(files, isSame) ||
-               (IsCatalogueFolderOpen() && contains(catalogueFolder));
-    }
-    // A medium can be unpacked among its reader's own files: they lie beside the project file and above it. When that
-    // is his home, its folders can have been joined with his.
-    bool IsOfReader(const QString &folder) const
-    {
-        return !projectFolder.isEmpty() && (isInHome || PathMap::IsInside(folder, projectFolder));
     }
     QString KeyOf(const QString &nativePath)
     {
         const QMutexLocker lock(&mutex);
         return keys.value(nativePath, firstKey);
-    }
-
-private:
-    // A medium can name any folder of its reader as that of its documents, and scripts in its pages read what is
-    // served. But these pages lie on the medium: so a folder elsewhere is there only for pages that lie in it
-    // themselves.
-    bool IsCatalogueFolderOpen() const
-    {
-        if (catalogueFolder.isEmpty() || catalogueViews.isEmpty() || IsOfReader(catalogueFolder))
-            return false;
-        const auto isInIt = [&](const QString &folder) { return PathMap::IsInside(catalogueFolder, folder); };
-        if (PathMap::IsInside(projectFolder, catalogueFolder))
-            return std::ranges::any_of(catalogueViews, isInIt);
-        return !isInIt(projectFolder) && files.isEmpty() && std::ranges::all_of(catalogueViews, isInIt);
     }
 };
 
@@ -250,8 +213,8 @@ bool FindRange(const QByteArray &header, qint64 size, qint64 &first, qint64 &las
 class DocumentConnection : public QObject
 {
 public:
-    DocumentConnection(QTcpSocket *socket, std::shared_ptr<ServedDocuments> documents, PlainCopies &copies)
-        : QObject(socket), m_socket(*socket), m_documents(std::move(documents)), m_copies(copies)
+    DocumentConnection(QTcpSocket *socket, std::shared_ptr<Site> site, PlainCopies &copies)
+        : QObject(socket), m_socket(*socket), m_site(std::move(site)), m_copies(copies)
     {
         connect(socket, &QTcpSocket::readyRead, this, [this] { Read(); });
         connect(socket, &QTcpSocket::bytesWritten, this, [this] { SendMore(); });
@@ -288,13 +251,13 @@ private:
     {
         if (!IsOfThisUser(m_socket) || !request.IsFromHere(m_socket.localPort()))
             return Refuse("403 Forbidden");
-        const QString path = CollapseDotDotSegments(request.path);
+        const QString path = NormalPath(request.path);
         const bool withBody = request.method == "GET";
-        if ((!withBody && request.method != "HEAD") || !m_documents->Contains(path) || !IsExistingFile(path))
+        if ((!withBody && request.method != "HEAD") || !PathMap::IsInside(m_site->root, path) || !IsExistingFile(path))
             return Refuse("404 Not Found");
 
         const QString native = PathMap::ToNative(path);
-        const QString key = m_documents->KeyOf(native);
+        const QString key = m_site->KeyOf(native);
         const QString plain = key.isEmpty() ? QString() : m_copies.Get(path, key);
         m_file.setFileName(plain.isEmpty() ? native : PathMap::ToNative(plain));
         if (!m_file.open(QIODevice::ReadOnly))
@@ -351,7 +314,7 @@ private:
     }
 
     QTcpSocket &m_socket;
-    std::shared_ptr<ServedDocuments> m_documents;
+    std::shared_ptr<Site> m_site;
     PlainCopies &m_copies;
     QByteArray m_request;
     bool m_answered = false;
@@ -371,24 +334,32 @@ public:
 
     ~DocumentServer() { Stop(); }
 
-    ServedDocuments &Documents() { return *m_documents; }
-    // Pages that are still open in a browser read whatever has their address. So each catalogue has a port of its own,
-    // and the former ones keep theirs.
     void BeginCatalogue(const QString &folder, const QString &projectFolder)
     {
-        m_documents = std::make_shared<ServedDocuments>();
-        m_documents->catalogueFolder = folder;
-        m_documents->projectFolder = projectFolder;
-        m_documents->isInHome = PathMap::IsInside(projectFolder, PathMap::FromNative(QDir::homePath()));
-        m_port = 0;
+        if (m_documentFolder == folder && m_projectFolder == projectFolder)
+            return;
+        m_documentFolder = folder;
+        m_projectFolder = projectFolder;
+        m_sites.clear(); // pages that are still open go on with theirs
+    }
+
+    // What a document needs lies in the folder of all documents or else in its own. It is there alone where the reader
+    // has his files.
+    QString FindRoot(const QString &fileName) const
+    {
+        for (const QString &folder : {m_documentFolder, UniExtractFileDir(fileName)}) {
+            if (!folder.isEmpty() && PathMap::IsInside(folder, fileName) && !IsOfReader(folder))
+                return folder;
+        }
+        return fileName;
     }
 
     // Raises CVException when no port is free; the next call tries again.
-    quint16 GetPort()
+    Site &GetSite(const QString &fileName)
     {
-        if (m_port == 0)
-            Start();
-        return m_port;
+        const QString root = FindRoot(fileName);
+        const auto known = std::ranges::find(m_sites, root, [](const auto &site) { return site->root; });
+        return known != m_sites.end() ? **known : Start(root);
     }
     void ForgetCopies()
     {
@@ -397,40 +368,53 @@ public:
     }
 
 private:
-    void Start()
+    // A medium can be unpacked among its reader's own files, and name any others.
+    bool IsOfReader(const QString &folder) const
+    {
+        const QString home = PathMap::FromNative(QDir::homePath());
+        return PathMap::IsInside(folder, home) ||
+               (!m_projectFolder.isEmpty() &&
+                (PathMap::IsInside(m_projectFolder, home) || PathMap::IsInside(folder, m_projectFolder) ||
+                 (PathMap::IsInside(home, folder) && !PathMap::IsInside(m_projectFolder, folder))));
+    }
+
+    Site &Start(const QString &root)
     {
         auto server = std::make_unique<QTcpServer>();
-        for (quint16 port = FirstPort; port <= LastPort && !server->isListening(); ++port)
-            server->listen(QHostAddress::LocalHost, port);
+        // Not the port of a page that is still open since the program ran before.
+        for (int attempt = 0; attempt < 1000 && !server->isListening(); ++attempt)
+            server->listen(QHostAddress::LocalHost,
+                           quint16(QRandomGenerator::global()->bounded(FirstPort, LastPort + 1)));
         if (!server->isListening())
             throw CVException(TranslateText(u"!!Für die Anzeige von Dokumenten ist kein Port frei."_s));
-        m_port = server->serverPort();
+        const auto site = m_sites.emplace_back(std::make_shared<Site>(root, server->serverPort()));
         m_server = server.release();
-        QObject::connect(m_server, &QTcpServer::newConnection, m_server,
-                         [this, server = m_server, documents = m_documents] {
-                             while (QTcpSocket *socket = server->nextPendingConnection())
-                                 new DocumentConnection(socket, documents, m_copies);
-                         });
+        QObject::connect(m_server, &QTcpServer::newConnection, m_server, [this, server = m_server, site] {
+            while (QTcpSocket *socket = server->nextPendingConnection())
+                new DocumentConnection(socket, site, m_copies);
+        });
         m_server->moveToThread(&m_thread);
         QObject::connect(&m_thread, &QThread::finished, m_server, &QObject::deleteLater);
-        if (m_thread.isRunning())
-            return;
-        QObject::connect(qApp, &QCoreApplication::aboutToQuit, &m_thread, [this] { Stop(); });
-        m_thread.start();
+        if (!m_thread.isRunning()) {
+            QObject::connect(qApp, &QCoreApplication::aboutToQuit, &m_thread, [this] { Stop(); });
+            m_thread.start();
+        }
+        return *site;
     }
     void Stop()
     {
         m_thread.quit();
         m_thread.wait();
         m_copies.Clear();
-        m_port = 0;
+        m_sites.clear();
     }
 
     QThread m_thread;
-    std::shared_ptr<ServedDocuments> m_documents = std::make_shared<ServedDocuments>();
-    QTcpServer *m_server = nullptr; // that of the open catalogue; all live in the thread and end with it
+    QString m_documentFolder;
+    QString m_projectFolder;
+    std::vector<std::shared_ptr<Site>> m_sites; // of the open catalogue
+    QTcpServer *m_server = nullptr;             // the last one; all live in the thread and end with it
     PlainCopies m_copies;
-    quint16 m_port = 0;
 };
 } // namespace
 
@@ -438,26 +422,24 @@ QString BuildDocServerUrl(const QString &fileName, const QString &key)
 {
     if (IsHttpUrl(fileName))
         return fileName;
-    DocumentServer &server = DocumentServer::Instance();
-    const quint16 port = server.GetPort();
-    if (!key.isEmpty()) // Read here, because the keys belong to this thread; the server finds them in memory.
+    const QString path = NormalPath(fileName);
+    Site &site = DocumentServer::Instance().GetSite(path);
+    if (!key.isEmpty()) { // Read here, because the keys belong to this thread; the server finds them in memory.
         InstallationKeys::Instance().Get(InstallationKeys::FileKey);
-    server.Documents().Add(fileName, key);
-    return u"http://127.0.0.1:%1/"_s.arg(port) +
-           QString::fromLatin1(UrlEncodeText(QString(fileName).replace(u'\\', u'/')));
+        site.AddKey(path, key);
+    }
+    return u"http://127.0.0.1:%1/"_s.arg(site.port) +
+           QString::fromLatin1(UrlEncodeText(QString(path).replace(u'\\', u'/')));
 }
 
 void ServeDocumentFolder(const QString &folder, const QString &projectFolder)
 {
-    DocumentServer &server = DocumentServer::Instance();
-    const ServedDocuments &documents = server.Documents();
-    if (documents.catalogueFolder != folder || documents.projectFolder != projectFolder)
-        server.BeginCatalogue(folder, projectFolder);
+    DocumentServer::Instance().BeginCatalogue(folder, projectFolder);
 }
 
 bool IsServedAlone(const QString &fileName)
 {
-    return DocumentServer::Instance().Documents().IsOfReader(UniExtractFileDir(fileName));
+    return DocumentServer::Instance().FindRoot(fileName) == fileName;
 }
 
 void PurgeServedDocuments()

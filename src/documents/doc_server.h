@@ -11,11 +11,12 @@
 // first key that was given. An address of the web comes back as it is. Raises CVException when no port is free.
 QString BuildDocServerUrl(const QString &fileName, const QString &key = {});
 
-// To be called when a catalogue is opened, for the folder of its documents. Pages that lie in it get all of it, unless
-// it is the folder of the project file or lies above that. Pages of former catalogues get nothing of this one.
-void ServeDocumentFolder(const QString &folder, const QString &projectFolder);
-// Whether a document lies among what belongs to the reader, as beside the project file or above it: browsers get
-// nothing else from there. A plain one shows its pictures when it is opened as a file.
+// To be called when a catalogue is opened, for the folder of its documents. Pages that lie in it get all of it. In a
+// viewer, which names the folder of the project file, it must not be one where the reader has his own files: beside or
+// above the project file, and elsewhere in his home. Pages of other catalogues get nothing of this one.
+void ServeDocumentFolder(const QString &folder, const QString &projectFolder = {});
+// Whether browsers get nothing else from where a document lies. A plain one shows its pictures when it is opened as a
+// file.
 bool IsServedAlone(const QString &fileName);
 
 // Removes the deciphered copies, when the documents that were opened are no longer needed.

@@ -50,8 +50,7 @@ QString FindLinkedFile(const QString &link, const QString &folder)
     if (link.startsWith("file:"_L1, Qt::CaseInsensitive))
         return PathMap::FromNative(QUrl(link).toLocalFile());
     for (const QString &path : {link, QUrl::fromPercentEncoding(link.toUtf8())}) {
-        const QString full =
-            IsFullPathName(path) ? path : ResolveRelativePath(folder, QString(path).replace(u'/', u'\\'));
+        const QString full = ExpandRelativePath(path, folder);
         if (IsExistingFile(full))
             return full;
     }

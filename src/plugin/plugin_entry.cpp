@@ -95,7 +95,7 @@ Plugin::Plugin(QWidget *hostWindow) : m_services(hostWindow)
         const QString folder = UniExtractFileDir(config.GetMainConfigFile());
         InstallationKeys::SetCatalogueFolder(PathMap::ToNative(folder));
         LoadViewerVersions(config);
-        ServeDocumentFolder(config.GetPdfPath(), folder);
+        ServeDocumentFolder(config.GetPdfPath(), m_isAtelion ? QString() : folder);
     };
     prepareViewers();
     QObject::connect(&mainWindow, &TFormDllMainWindow::DatabaseWasChanged, &mainWindow, prepareViewers);

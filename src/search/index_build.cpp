@@ -4,6 +4,7 @@
 #include "base/translation.h"
 #include "base/user_interaction.h"
 #include "base/wide_text.h"
+#include "config/medium_files.h"
 #include "search/navigation_index.h"
 #include "search/part_index.h"
 
@@ -22,6 +23,7 @@ const QString valueField = u"KV_VALUE"_s;
 
 bool CreateSearchIndexes(TVakDbsBase &database, bool clearOld, IndexBuildMode mode, RunReport &report)
 {
+    CheckPlacesOfUpdates(database.GetConfig());
     const auto fail = [&](const QString &text) {
         report.Message(TranslateWideText(text), mlError);
         return false;

@@ -24,11 +24,19 @@ TEST(Paths, TakesNamesApart)
 
 TEST(Paths, ResolvesRelativeOnes)
 {
-    EXPECT_EQ(ResolveRelativePath("C:\\a\\b", "..\\../c"), "C:\\c");
-    EXPECT_EQ(ResolveRelativePath("C:\\a\\", ".\\c"), "C:\\a\\c");
-    EXPECT_EQ(ResolveRelativePath("C:\\a", "..\\..\\..\\c"), "");
-    EXPECT_EQ(CollapseDotDotSegments("C:\\a\\b\\..\\c"), "C:\\a\\c");
-    EXPECT_EQ(CollapseDotDotSegments("a\\..\\b"), "b");
+    EXPECT_EQ(ExpandRelativePath("..\\../c", "C:\\a\\b"), "C:\\c");
+    EXPECT_EQ(ExpandRelativePath(".\\c", "C:\\a\\"), "C:\\a\\c");
+    const std::pair<QString, QString> cases[] = {{"C:\\a\\b\\..\\c", "C:\\a\\c"},
+                                                 {"C:\\a\\..\\..\\..\\c/d", "C:\\c\\d"},
+                                                 {"a\\..\\b", "b"},
+                                                 {"a/x\\../..\\../b", "..\\b"},
+                                                 {"\\\\server\\share/.\\a", "\\\\server\\share\\a"},
+                                                 {"C:", "C:"},
+                                                 {"C:..\\a", "C:\\a"},
+                                                 {"C:\\", "C:\\"},
+                                                 {"C:\\a..b\\.c", "C:\\a..b\\.c"}};
+    for (const auto &[path, normal] : cases)
+        EXPECT_EQ(NormalPath(path), normal);
     EXPECT_EQ(NormalizePathOrUrl("http://server/a/b/../c"), "http://server/a/c");
 
     QString path = "C:\\DATA\\sub\\a.txt";

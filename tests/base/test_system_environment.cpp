@@ -67,11 +67,20 @@ TEST(SystemEnvironment, ReadsSwitchesOfTheCommandLine)
     if (QCoreApplication::arguments().contains(u"-DEBUGMODE"_s)) {
         EXPECT_TRUE(HasCommandLineSwitch(u"debug"_s) && HasCommandLineSwitch(u"update:"_s));
         EXPECT_FALSE(HasCommandLineSwitch(u"home"_s) || HasCommandLineSwitch(u"plain"_s));
-        EXPECT_TRUE(CommandLineText().endsWith(u"-DEBUGMODE /Update:man /home/a.cvk plain \"a b\""_s));
+        EXPECT_EQ(ProgramLauncher::SplitArguments(CommandLineText()), QCoreApplication::arguments().mid(1));
         return;
     }
-    const QStringList arguments = {
-        u"--gtest_filter=*ReadsSwitches*"_s, u"-DEBUGMODE"_s, u"/Update:man"_s, u"/home/a.cvk"_s, u"plain"_s, u"a b"_s};
+    const QStringList arguments = {u"--gtest_filter=*ReadsSwitches*"_s,
+                                   u"-DEBUGMODE"_s,
+                                   u"/Update:man"_s,
+                                   u"/home/a.cvk"_s,
+                                   u"plain"_s,
+                                   u"a b"_s,
+                                   u"a.cvk\" --script=b \""_s,
+                                   {},
+                                   u"c d\\"_s,
+                                   u"e\\\"f"_s,
+                                   u"g\\h"_s};
     const auto result = ProgramLauncher::Run(self, arguments);
     EXPECT_EQ(result.exitCode, 0) << result.output.constData();
 }

@@ -138,23 +138,40 @@ TEST_F(DocumentParsers, CopyOnlyWhatLiesInTheFoldersOfTheDocument)
     for (const QString &name :
          {u"straße/DOKU/A1/img/1.png"_s, u"straße/IMAGES/2.png"_s, u"secret/3.png"_s, u"straße2/4.png"_s})
         dir.Write(name, name.toUtf8());
+    // A page that came by mail names what may lie beside it.
+    ASSERT_TRUE(QFile::link(dir.Native(u"secret"_s), dir.Native(u"straße/DOKU/A1/link"_s)));
     const auto copy = [&](const QString &target, const QString &key = {}) {
         parser.Errors.clear();
         parser.References = {dir.Path(u"straße\\DOKU\\A1\\img\\1.png"_s),
                              dir.Path(u"straße\\images\\2.png"_s),
                              dir.Path(u"straße\\DOKU\\A1\\..\\..\\..\\secret\\3.png"_s),
                              dir.Path(u"straße2\\4.png"_s),
+                             dir.Path(u"straße\\DOKU\\A1\\link\\3.png"_s),
                              dir.Path(u"straße\\DOKU\\A1\\missing.png"_s),
                              u"http://example.com/x.png"_s};
         parser.CopyReferencedFiles(dir.Path(u"straße\\DOKU\\A1"_s), dir.Path(target), key);
-        EXPECT_EQ(parser.Errors.size(), 1);
         QStringList files;
         FindFilesByMode(files, dir.Path(target.section(u'\\', 0, 0)), u"*.*"_s, RelativeRecursive);
         return files;
     };
     EXPECT_EQ(copy(u"other"_s), QStringList{u"img\\1.png"_s});
+    EXPECT_EQ(parser.Errors.size(), 5);
     EXPECT_EQ(copy(u"media\\DOKU\\A1"_s), (QStringList{u"DOKU\\A1\\img\\1.png"_s, u"images\\2.png"_s}));
+    EXPECT_EQ(parser.Errors.size(), 4) << parser.Errors.join(u'\n').toStdString();
     copy(u"secured"_s, u"key"_s);
     EXPECT_TRUE(DecryptFileToFile(dir.Path(u"secured\\img\\1.png"_s), dir.Path(u"plain"_s), u"key"_s));
     EXPECT_EQ(dir.Read(u"plain"_s), "straße/DOKU/A1/img/1.png");
+}
+
+TEST_F(DocumentParsers, CopyNothingFromTheHomeItself)
+{
+    const QByteArray home = qgetenv("HOME");
+    const auto restore = qScopeGuard([&] { qputenv("HOME", home); });
+    qputenv("HOME", QFile::encodeName(dir.Native(u"home"_s)));
+    for (const QString &folder : {u"home"_s, u"home/manual"_s}) {
+        parser.References = {dir.Write(folder + u"/.ssh/id_rsa"_s)};
+        parser.CopyReferencedFiles(dir.Path(QString(folder).replace(u'/', u'\\')), dir.Path(u"pool"_s), {});
+        EXPECT_EQ(PathExists(dir.Path(u"pool\\.ssh\\id_rsa"_s)), folder != "home"_L1);
+        EXPECT_EQ(parser.Errors.size(), 1);
+    }
 }

@@ -115,17 +115,19 @@ TEST_F(DocServer, GivesProgramsOfOtherUsersNothing)
 TEST_F(DocServer, PagesReachTheFolderOfTheCatalogueThatTheyLieIn)
 {
     for (const auto name : {"medium/doc/a/a.htm"_L1, "medium/doc/b.png"_L1, "private/key.txt"_L1, "intranet/a/a.htm"_L1,
-                            "intranet/b.png"_L1, "other/a.htm"_L1, "a.htm"_L1})
+                            "intranet/b.png"_L1, "other/a.htm"_L1, "a.htm"_L1, "home/a.htm"_L1, "home/.ssh/key"_L1,
+                            "home/saved/a.htm"_L1, "home/saved/b.png"_L1})
         dir.Write(name);
     const struct {
         QString folder;
         QStringList opened;
         QString wanted;
         bool served;
+        bool isAuthor = false;
     } cases[] = {
         {u"medium\\doc"_s, {u"other\\a.htm"_s}, u"medium/doc/b.png"_s, false},
         {u"medium\\doc"_s, {u"medium\\doc\\a\\a.htm"_s}, u"medium/doc/b.png"_s, true},
-        {u"medium\\doc"_s, {u"medium\\doc\\a\\a.htm"_s, u"other\\a.htm"_s}, u"medium/doc/b.png"_s, true},
+        {u"medium\\doc"_s, {u"medium\\doc\\a\\a.htm"_s, u"other\\a.htm"_s}, u"medium/doc/b.png"_s, false},
         {u"private"_s, {u"medium\\doc\\a\\a.htm"_s}, u"private/key.txt"_s, false},
         {{}, {u"medium\\doc\\a\\a.htm"_s}, u"private/key.txt"_s, false}, // above the medium
         {u"intranet"_s, {u"intranet\\a\\a.htm"_s}, u"intranet/b.png"_s, true},
@@ -134,14 +136,24 @@ TEST_F(DocServer, PagesReachTheFolderOfTheCatalogueThatTheyLieIn)
         {u"medium\\doc"_s, {u"a.htm"_s}, u"private/key.txt"_s, false},
         {u"medium\\doc"_s, {u"medium\\a.htm"_s}, u"medium/doc/b.png"_s, false}, // the same without a folder of its own
         {u"medium"_s, {u"medium\\doc\\a\\a.htm"_s}, u"medium/doc/b.png"_s, false},
+        {u"medium\\doc"_s, {u"private\\../medium/doc/a\\a.htm"_s}, u"private/key.txt"_s, false},
+        {u"medium\\doc"_s, {u"home\\a.htm"_s}, u"home/.ssh/key"_s, false}, // a page that the reader has
+        {u"medium\\doc"_s, {u"home\\saved\\a.htm"_s}, u"home/saved/b.png"_s, false},
+        {u"home"_s, {u"home\\saved\\a.htm"_s}, u"home/saved/b.png"_s, true, true}, // an author's own
+        {u"home"_s, {u"home\\a.htm"_s}, u"home/.ssh/key"_s, false, true},
     };
-    for (const auto &[folder, opened, wanted, served] : cases) {
-        ServeDocumentFolder({}, {});
-        ServeDocumentFolder(dir.Path(folder), dir.Path(u"medium"_s));
+    const QByteArray home = qgetenv("HOME");
+    const auto restore = qScopeGuard([&] { qputenv("HOME", home); });
+    qputenv("HOME", QFile::encodeName(dir.Native(u"home"_s)));
+    for (const auto &[folder, opened, wanted, served, isAuthor] : cases) {
+        ServeDocumentFolder({});
+        ServeDocumentFolder(dir.Path(folder), isAuthor ? QString() : dir.Path(u"medium"_s));
         QString url;
         for (const QString &page : opened)
             url = BuildDocServerUrl(dir.Path(page));
-        EXPECT_EQ(Ask(url.chopped(opened.last().size()) + wanted, "GET").startsWith("HTTP/1.1 200"), served)
+        const QString place =
+            url.first(url.indexOf(QFileInfo(dir.Native()).fileName())) + QFileInfo(dir.Native()).fileName();
+        EXPECT_EQ(Ask(place + u'/' + wanted, "GET").startsWith("HTTP/1.1 200"), served)
             << qPrintable(folder + u" "_s + opened.join(u' '));
     }
 }
@@ -154,8 +166,8 @@ TEST_F(DocServer, PagesOfAMediumUnpackedIntoTheHomeGetNothingElse)
     const QByteArray home = qgetenv("HOME");
     const auto restore = qScopeGuard([&] { qputenv("HOME", home); });
     for (const bool isHome : {false, true}) {
-        qputenv("HOME", isHome ? QFile::encodeName(dir.Native()) : home);
-        ServeDocumentFolder({}, {});
+        qputenv("HOME", isHome ? QFile::encodeName(dir.Native()) : "/nowhere"_ba);
+        ServeDocumentFolder({});
         ServeDocumentFolder(dir.Path(u".ssh"_s), dir.Path());
         const QString page = BuildDocServerUrl(dir.Path(u".ssh\\manual.htm"_s));
         EXPECT_TRUE(Ask(page, "GET").startsWith("HTTP/1.1 200"));

@@ -437,6 +437,33 @@ TEST_F(MediaTest, InstallersManualsAndIconsTravelAlong)
         EXPECT_TRUE(IsExistingFile(file)) << file.toStdString();
 }
 
+// The catalogue can be a stranger's.
+TEST_F(MediaTest, NoNameInTheSettingsLeadsOutOfTheMedium)
+{
+    const StoredTempDir beside;
+    const QString name = QFileInfo(beside.Native()).fileName();
+    beside.Write(u"autostart/q.desktop"_s, "bad");
+    const QByteArray hosts = "Host *\n";
+    beside.Write(u"config"_s, hosts);
+    source.config.WriteString(u"VIEWER\\Logos\\X"_s, u"icons\\x/../../../%1/autostart/q.desktop"_s.arg(name));
+    TVakMultiSprache manuals;
+    manuals.SetText(u"DE"_s, u"..\\%1\\autostart\\q.desktop"_s.arg(name));
+    source.config.WriteMultiSprache(u"INSTALL\\USERDOCU"_s, manuals);
+    const QString log = u"Plugin\\BrannokStart\\CmdLineLogFile"_s;
+    source.config.WriteString(log, u"..\\%1\\config"_s.arg(name));
+    source.config.WriteBoolAttribute(log, u"Active"_s, true);
+    UniForceDirectories(source.folder.Path(u"icons\\x"_s));
+    EXPECT_TRUE(Create());
+    QStringList written;
+    FindFilesToList(written, folder.Path(), u"q.desktop"_s, false, true);
+    EXPECT_EQ(written, (QStringList{u"medium\\HB\\q.desktop"_s, u"medium\\LOGO\\q.desktop"_s}));
+    EXPECT_EQ(beside.Read(u"config"_s), hosts);
+
+    source.config.WriteString(log, u"..\\%1\\Lauf.log"_s.arg(name)); // an honest one
+    EXPECT_TRUE(Create());
+    EXPECT_TRUE(beside.Read(u"Lauf.log"_s).contains("Beende"));
+}
+
 TEST_F(MediaTest, AVariantsSettingsBecomeThoseOfTheMedium)
 {
     source.config.AddVariant(u"Händler"_s);

@@ -466,7 +466,7 @@ TEST_F(UpdateCreator, ProgramUpdatesHoldWhatIsNewInTheViewer)
     folder.Write(u"viewer/lib/a.dll"_s, "new");
     folder.Write(u"viewer/vak.cvk"_s, "of the viewer");
     folder.Write(u"viewer/adobe/b.dll"_s, "new");
-    folder.Write(u"viewer/.runtime/c.conf"_s, "new"); // which its receivers would refuse, with all others
+    folder.Write(u"viewer/.runtime/c.conf"_s, "new");
     ASSERT_TRUE(Build(index)) << Messages();
     const auto unpacked = [&] {
         StoredTempDir content;
@@ -475,12 +475,12 @@ TEST_F(UpdateCreator, ProgramUpdatesHoldWhatIsNewInTheViewer)
         FindFilesToList(files, content.Path(), u"*.*"_s, false, true);
         return files;
     };
-    EXPECT_EQ(unpacked(), QStringList({u"Vak.cvk"_s, u"lib\\a.dll"_s}));
+    EXPECT_EQ(unpacked(), QStringList({u"Vak.cvk"_s, u".runtime\\c.conf"_s, u"lib\\a.dll"_s}));
     EXPECT_EQ(updates.Items(index).ExtCols, QStringList());
 
     source.folder.Write(u"tools/driver.exe"_s, "2");
     ASSERT_TRUE(Build(index)) << Messages();
-    EXPECT_EQ(unpacked(), QStringList({u"Vak.cvk"_s, u"lib\\a.dll"_s, u"tools\\driver.exe"_s}));
+    EXPECT_EQ(unpacked(), QStringList({u"Vak.cvk"_s, u".runtime\\c.conf"_s, u"lib\\a.dll"_s, u"tools\\driver.exe"_s}));
     EXPECT_EQ(updates.Items(index).ExtCols, QStringList(u"NeedAdmin=True"_s));
 }
 

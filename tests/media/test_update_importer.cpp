@@ -12,6 +12,7 @@
 #include "media/updates/program_updater.h"
 #include "media/updates/update_selection.h"
 #include "search/fulltext_index.h"
+#include "search/index_build.h"
 #include "support/catalogue/test_catalogue.h"
 #include "support/event_loop.h"
 #include "support/java_test.h"
@@ -214,65 +215,41 @@ TEST_F(UpdateImporterTest, WhatIsWrongChangesNothingAndEndsTheRun)
     }
 }
 
-// Its settings, and links in it, can name any other place.
+// Its settings can name any other place.
 TEST_F(UpdateImporterTest, TheyWriteOnlyIntoTheFolderOfTheCatalogue)
 {
     const StoredTempDir other;
     other.Write(u"Fotos/1.jpg"_s, "photo");
     const QString before = ListFilesBelow(other.Path()).join(u'\n');
     TVakConfigExe &config = installed.config;
-    const auto publish = [&](const QString &type, const QString &file) {
-        Publish(type, [&](const StoredTempDir &folder) {
-            if (type == UpdateTypes::data)
-                WriteParts(folder, u"bad"_s);
-            else
-                QFile::copy(PathMap::ToNative(config.GetMainConfigFile()), folder.Native(u"Vak.cvk"_s));
-            folder.Write(file, "bad");
-        });
-    };
-    ASSERT_TRUE(QFile::link(other.Native(), installed.folder.Native(u"Linked"_s)));
     const QString index = Settings::fulltextFolder.key, pdf = Settings::pdfFolder.key;
-    const struct {
-        const char *what;
-        QString type;
-        std::function<void()> prepare;
-        QString file = u"Lucene/a"_s;
-    } cases[] = {
-        {"the index in place of photos", UpdateTypes::data, [&] { config.WriteString(index, other.Path(u"Fotos"_s)); }},
-        {"a setting for the desktop", UpdateTypes::configuration, [] {}, u".config/autostart/a.desktop"_s},
-        {"a file through a link", UpdateTypes::configuration, [] {}, u"Linked/a.desktop"_s},
-    };
     const QString formerIndex = config.ReadString(index);
-    for (const auto &[what, type, prepare, file] : cases) {
-        SCOPED_TRACE(what);
-        updates.Clear();
-        report.messages.clear();
-        publish(type, file);
-        prepare();
-        Install();
-        EXPECT_EQ(NewPart(), QString());
-        EXPECT_EQ(InstalledUpdates(), QStringList());
-        EXPECT_EQ(report.messages.filter(u"[E]"_s).size(), 2) << Messages(); // the reason, and that the run has ended
-        EXPECT_EQ(ListFilesBelow(other.Path()).join(u'\n'), before);
-        EXPECT_FALSE(PathExists(installed.folder.Path(u".config"_s)));
-        config.WriteString(index, formerIndex);
-    }
+    Publish(UpdateTypes::data, [&](const StoredTempDir &folder) {
+        WriteParts(folder, u"bad"_s);
+        folder.Write(u"Lucene/a"_s, "bad");
+    });
+    config.WriteString(index, other.Path(u"Fotos"_s));
+    Install();
+    EXPECT_EQ(NewPart(), QString());
+    EXPECT_EQ(InstalledUpdates(), QStringList());
+    EXPECT_EQ(report.messages.filter(u"[E]"_s).size(), 2) << Messages(); // the reason, and that the run has ended
+    EXPECT_EQ(ListFilesBelow(other.Path()).join(u'\n'), before);
+    config.WriteString(index, formerIndex);
 
     // Documents come behind their data.
     updates.Clear();
     const QString formerPdf = config.ReadString(pdf);
-    for (const QString &documents : {other.Path(), u".config"_s, u"Linked"_s}) {
+    {
         TVakUpdateItem &update = PublishParts(u"good"_s);
         update.ExtCols = {u"DE"_s};
         Pack(StripFileExtension(update.Zipdatei) + u"\\DE.zip"_s,
              [](const StoredTempDir &folder) { folder.Write(u"Doku/a.desktop"_s, "bad"); });
         updates.Save();
-        config.WriteString(pdf, documents);
+        config.WriteString(pdf, other.Path());
         Install();
         EXPECT_TRUE(InstalledUpdates().contains(update.UpdNr)) << Messages();
         EXPECT_FALSE(InstalledUpdates().contains(update.UpdNr + u"DE"_s));
         EXPECT_EQ(ListFilesBelow(other.Path()).join(u'\n'), before);
-        EXPECT_FALSE(PathExists(installed.folder.Path(u".config"_s)));
     }
     config.WriteString(pdf, formerPdf);
 
@@ -285,6 +262,56 @@ TEST_F(UpdateImporterTest, TheyWriteOnlyIntoTheFolderOfTheCatalogue)
     qputenv("HOME", home);
     Install();
     EXPECT_EQ(NewPart(), u"bad"_s) << Messages();
+}
+
+// Whoever packs a medium, or can write beside it, can put them there.
+TEST_F(UpdateImporterTest, LinksInTheCatalogueLeadNoWriterOut)
+{
+    const StoredTempDir other;
+    other.Write(u"precious.sh"_s, "precious");
+    other.Write(u"index/mine.idx"_s, "mine");
+    const QString before = ListFilesBelow(other.Path()).join(u'\n');
+    Publish(UpdateTypes::configuration, [&](const StoredTempDir &folder) {
+        QFile::copy(PathMap::ToNative(installed.config.GetMainConfigFile()), folder.Native(u"Vak.cvk"_s));
+        folder.Write(u"Help/.icons/logo.png"_s, "logo");
+    });
+    const QString project = u"catalogue.cvk"_s;
+    for (const auto &[link, target] :
+         {std::pair(project + u".received"_s, u"u.desktop"_s), std::pair(project + u".received"_s, u"precious.sh"_s),
+          std::pair(project + u".new"_s, u"precious.sh"_s), std::pair(u"Help"_s, u""_s),
+          std::pair(u"MatIndex"_s, u"index"_s)}) {
+        SCOPED_TRACE((link + u" → "_s + target).toStdString());
+        report.messages.clear();
+        const QString place = installed.folder.Native(link);
+        ASSERT_TRUE(QFile::link(other.Native(target), place));
+        Install();
+        EXPECT_EQ(InstalledUpdates(), QStringList());
+        EXPECT_EQ(report.messages.filter(place).filter(other.Native(target)).size(), 1) << Messages();
+        EXPECT_THROW(CreateSearchIndexes(installed.database, true, ibAlways, report), CVException);
+        EXPECT_EQ(ListFilesBelow(other.Path()).join(u'\n'), before);
+        EXPECT_EQ(other.Read(u"precious.sh"_s), "precious");
+        QFile::remove(place);
+    }
+    // Those that stay within it harm nobody.
+    installed.folder.Write(u"Hilfe/.icons/logo.png"_s, "old");
+    ASSERT_TRUE(QFile::link(installed.folder.Native(u"Hilfe"_s), installed.folder.Native(u"Help"_s)));
+    ASSERT_TRUE(QFile::link(u"circle"_s, installed.folder.Native(u"circle"_s)));
+    Install();
+    EXPECT_EQ(installed.folder.Read(u"Hilfe/.icons/logo.png"_s), "logo") << Messages();
+}
+
+TEST_F(UpdateImporterTest, TheDataOfAnotherCatalogueStay)
+{
+    SampleCatalogue other;
+    other.database.SetConnected(false);
+    installed.database.SetConnected(false);
+    installed.config.Write(Settings::h2DataFolder, other.config.Read(Settings::h2DataFolder));
+    installed.database.SetConnected(true);
+    PublishParts(u"bad"_s).ContentTime = u"~~"_s;
+    updates.Save();
+    Install();
+    Install({u"00001"_s});
+    EXPECT_EQ(NewPart(), QString()) << Messages();
 }
 
 TEST_F(UpdateImporterTest, AServerIsAskedAgainWhenItsConnectionIsLost)
@@ -593,6 +620,8 @@ TEST_F(UpdateImporterTest, AnotherProgramReplacesThoseOfTheViewer)
     const StoredTempDir update;
     update.Write(u"ts_update.ini"_s, "[COMMON]\r\nORGEXE=foreign\r\n");
     update.Write(u"Plugins/new.dll"_s);
+    update.Write(u"viewer.exe"_s, "new");
+    installed.folder.Write(u"VIEWER.EXE"_s, "old");
     update.Write(u"Vak.cvk"_s, "<CORVANE/>");
     PrepareProgramUpdater(installed.config, update.Path(), u"00007"_s, report);
     const QString folder = PathMap::FromNative(PathMap::DataFolder()) + u"\\Corvane\\updater\\HL"_s;
@@ -612,6 +641,7 @@ TEST_F(UpdateImporterTest, AnotherProgramReplacesThoseOfTheViewer)
     const QByteArray project = installed.folder.Read(u"catalogue.cvk"_s);
     EXPECT_EQ(QProcess::execute(QStringLiteral(BUILD_DIR "/bin/ts_update.exe"), {PathMap::ToNative(fileName)}), 0);
     EXPECT_TRUE(QFile::exists(installed.folder.Native(u"Plugins/new.dll"_s)));
+    EXPECT_EQ(installed.folder.Read(u"VIEWER.EXE"_s), "new");
     installed.config.RefreshDom();
     EXPECT_EQ(InstalledUpdates(), QStringList(u"00007"_s));
     EXPECT_GE(installed.folder.Read(u"catalogue.cvk"_s).size(), project.size());

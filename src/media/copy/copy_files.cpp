@@ -63,14 +63,14 @@ DocumentFileCopier::File DocumentFileCopier::FindFile(TVakRecord &document)
     const bool isServed = IsLocalDocumentUrl(stored);
     if (stored.isEmpty() || (IsHttpUrl(stored) && !isServed))
         return {};
-    const QString name = isServed ? GetLocalDocumentPath(stored) : stored;
+    const QString name = NormalPath(isServed ? GetLocalDocumentPath(stored) : stored);
     const QString targetFolder = GetTargetFolder(document.ValueOrEmpty(u"D_SPRACH"_s));
-    if (!IsFullPathName(name) && PathMap::IsInside(m_sourceFolder, name)) {
+    if (!IsFullPathName(name) && !name.startsWith(".."_L1) && PathMap::IsInside(m_sourceFolder, name)) {
         const QString source = (isServed && m_servesImported ? m_importFolder : m_sourceFolder) + u'\\' + name;
         m_sources.insert(UpperCaseText(name), source);
         return {source, targetFolder + u'\\' + name};
     }
-    const QString source = CollapseDotDotSegments(ExpandRelativePath(name, m_sourceFolder));
+    const QString source = ExpandRelativePath(name, m_sourceFolder);
     const QString shortName = FindPlace(document, source);
     document.SetValue(u"D_FILE"_s, shortName);
     return {source, targetFolder + u'\\' + shortName};

@@ -1,5 +1,6 @@
 #include "media/copy/customer_worker.h"
 
+#include "base/logged_run.h"
 #include "base/number_date_text.h"
 #include "base/text_files.h"
 #include "base/translation.h"
@@ -14,6 +15,10 @@ TBrannokCopyDBWorker::TBrannokCopyDBWorker(const QString &runName, const CopySet
     TVakConfig &config = settings.source.GetConfig();
     if (config.ReadBoolAttribute(key, u"Active"_s, false))
         m_logFile = config.ReadFileName(key);
+    if (const QString problem = m_logFile.isEmpty() ? QString() : FindLogProblem(m_logFile); !problem.isEmpty()) {
+        report.Message(problem, mlWarning);
+        m_logFile.clear();
+    }
     AppendCmdLineLog(u"Starte "_s + runName);
 }
 

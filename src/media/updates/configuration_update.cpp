@@ -4,7 +4,6 @@
 #include "base/path_copy.h"
 #include "base/shared_file.h"
 #include "base/translation.h"
-#include "config/medium_files.h"
 #include "config/program_settings.h"
 #include "db/database_setup.h"
 #include "db/table_xml.h"
@@ -127,7 +126,6 @@ bool UpdateConfiguration(TVakConfig &config, const QString &folder, bool unatten
     ProjectCopy merged(projectFile, projectFile + u".new"_s);
     MergeConfiguration(installed, received->Config, merged.Config);
 
-    UpdatePlaces(installed).CheckFiles(folder, UniExtractFileDir(projectFile));
     CopyFiles(folder, UniExtractFileDir(projectFile), report);
     if (HasOwnData(installed) &&
         !UpdateDatabaseStructure(merged.Config, installed.GetDataBaseVersion(), unattended, report))

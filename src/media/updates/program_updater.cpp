@@ -12,6 +12,10 @@
 
 #include <QGuiApplication>
 
+#include <cerrno>
+#include <fcntl.h>
+#include <unistd.h>
+
 namespace
 {
 const QStringList excludedFiles = {u"thumbs.db"_s, u"pspspbrwsw.jbf"_s};
@@ -33,8 +37,9 @@ void MakePrivateFolder(const QString &folder)
 void WriteHandOver(TVakConfig &config, const QString &fileName, const QString &number)
 {
     TBigIniFile file(fileName);
-    const auto write = [&file](const QString &key, const QString &value) {
-        file.WriteString(ProgramHandOver::section, key, value);
+    static const QRegularExpression lineEnd(u"[\\r\\n]"_s); // a folder's name can have them, and begin another line
+    const auto write = [&file](const QString &key, QString value) {
+        file.WriteString(ProgramHandOver::section, key, value.remove(lineEnd));
     };
     write(ProgramHandOver::program, GetApplicationExeName());
     write(ProgramHandOver::programTitle, QGuiApplication::applicationDisplayName());
@@ -46,24 +51,52 @@ void WriteHandOver(TVakConfig &config, const QString &fileName, const QString &n
     write(ProgramHandOver::updateNumber, number);
     file.Finish();
 }
+
+// Copies to a path below an open folder. No link leads the copy out of it, also when somebody puts it there meanwhile:
+// the updater can have administrator rights.
+void CopyBelow(int folder, const QString &path, QFile &from, const QString &target, RunReport &report)
+{
+    const QString name = path.section(u'/', 0, 0);
+    const QString place = u"/proc/self/fd/%1/"_s.arg(folder) + name;
+    if (name == path)
+        return CopyAsNewFile(from, place, target, report);
+    MakeSharedFolder(place);
+    const int next = open(QFile::encodeName(place).constData(), O_PATH | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
+    if (next < 0)
+        throw EFCreateError(target);
+    const auto release = qScopeGuard([next] { close(next); });
+    CopyBelow(next, path.sliced(name.size() + 1), from, target, report);
+}
 } // namespace
 
 void CopyProgramFiles(TVakConfig &config, const QString &folder, RunReport &report)
 {
     const QString target = UniExtractFileDir(config.GetMainConfigFile());
-    UpdatePlaces(config).CheckFiles(folder, target);
+    const QString root = PathMap::FollowLinks(target) + u'/';
+    const int handle = open(QFile::encodeName(root).constData(), O_PATH | O_DIRECTORY | O_CLOEXEC);
+    const auto release = qScopeGuard([handle] { close(handle); });
+    CheckPlacesOfUpdates(config);
     QStringList files;
     FindFilesToList(files, folder, u"*.*"_s, false, true);
     for (const QString &file : files) {
-        const QString name = file.toLower();
-        if (name != "vak.cvk"_L1 && name != ProgramHandOver::fileName)
-            CopyFileWithOptions(folder + u'\\' + file, target + u'\\' + file, true, report);
+        const QString name = file.toLower(), place = target + u'\\' + file;
+        if (name == "vak.cvk"_L1 || name == ProgramHandOver::fileName)
+            continue;
+        if (config.GetPelmarIstRunning()) { // authors have their folders where they like
+            CopyFileWithOptions(folder + u'\\' + file, place, true, report);
+            continue;
+        }
+        const QString path = PathMap::FollowLinks(place);
+        if (!path.startsWith(root))
+            throw EFCreateError(place, ELOOP);
+        QFile from;
+        OpenToRead(from, folder + u'\\' + file);
+        CopyBelow(handle, path.sliced(root.size()), from, place, report);
     }
 }
 
 void PrepareProgramUpdater(TVakConfig &config, const QString &folder, const QString &number, RunReport &report)
 {
-    UpdatePlaces(config).CheckFiles(folder, UniExtractFileDir(config.GetMainConfigFile())); // before the viewer ends
     const QString target = GetUpdaterFolder(config);
     MakePrivateFolder(target);
     auto discard = qScopeGuard([&] { DeleteDirectory(target, true); });

@@ -36,24 +36,6 @@ void KeepStart(const QString &file, TVakConfig &reference)
     config.CopyFrom(reference, u"DATABASE\\Rootknoten"_s);
 }
 
-// Receivers would refuse the whole update: see UpdatePlaces.
-void LeaveOutHidden(QStringList &files, RunReport &report)
-{
-    QStringList hidden;
-    files.removeIf([&](const QString &file) {
-        const bool isHidden = (u'\\' + file).contains("\\."_L1);
-        if (isHidden)
-            hidden << PathMap::ToNative(file);
-        return isHidden;
-    });
-    if (!hidden.isEmpty())
-        report.Message(WideFormatText(TranslateWideText(
-                                          u"!!Versteckte Dateien kommen nicht in Updates des Programms, nur auf neue "
-                                          "Medien: %s"_s),
-                                      {hidden.join(u", "_s)}),
-                       mlWarning);
-}
-
 void ReportCount(const QString &text, const QStringList &files, RunReport &report)
 {
     report.Message(WideFormatText(TranslateWideText(text), {int(files.size())}));
@@ -123,7 +105,6 @@ QStringList CollectProgramUpdate(const MediaOrder &order, const QString &referen
     QStringList programs = CompareFolders(viewerFolder, referenceFolder, foreignFolders, report);
     RemoveLocalFiles(programs);
     RemoveListEntriesByFileName(programs, {projectFile.toLower()});
-    LeaveOutHidden(programs, report);
     for (const QString &program : std::as_const(programs))
         CopyFileWithProgress(viewerFolder + u'\\' + program, folder + u'\\' + program);
 

@@ -545,21 +545,16 @@ bool TVakStandardUpdateImporter::ImportUpdate(const TVakUpdateItem &update, cons
     return true;
 }
 
-// Before anything is written. What copies files checks each of them.
-void TVakStandardUpdateImporter::CheckPlaces(const TVakUpdateItem &update)
-{
-    const UpdatePlaces places(m_config);
-    if (KindOf(update) & (ukData | ukPrices | ukConfiguration) && HasOwnData(m_config)) {
-        places.Check(m_config.Read(Settings::h2DataFolder));
-        places.Check(m_config.GetLocalDataBaseFolder());
-    }
-    if (KindOf(update) == ukData)
-        places.Check(m_config.Read(Settings::fulltextFolder));
-}
-
 bool TVakStandardUpdateImporter::ImportContent(const TVakUpdateItem &update, const QString &folder)
 {
-    CheckPlaces(update);
+    QStringList written;
+    if (KindOf(update) & (ukData | ukPrices | ukConfiguration) && HasOwnData(m_config))
+        written << m_config.Read(Settings::h2DataFolder) << m_config.GetLocalDataBaseFolder();
+    if (KindOf(update) == ukData)
+        written << m_config.Read(Settings::fulltextFolder);
+    if (KindOf(update) & (ukData | ukDocuments) && UniDirectoryExists(folder + u"\\Doku"_s))
+        written << m_documentFolder;
+    CheckPlacesOfUpdates(m_config, written);
     switch (KindOf(update)) {
     case ukData:
         return ImportDataUpdate(folder);

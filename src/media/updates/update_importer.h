@@ -125,7 +125,6 @@ private:
     bool UnpackArchive(const TVakUpdateItem &update, const QString &archive, const QString &folder);
     bool ImportInTurn(const TVakUpdateItem &update, const QString &folder);
     bool ImportUpdate(const TVakUpdateItem &update, const QString &folder);
-    void CheckPlaces(const TVakUpdateItem &update);
     bool ImportContent(const TVakUpdateItem &update, const QString &folder);
     bool ImportDataUpdate(const QString &folder);
     bool ImportTables(const QString &folder);

@@ -2,7 +2,6 @@
 #include "base/path_map.h"
 #include "base/paths.h"
 #include "base/translation.h"
-#include "config/medium_files.h"
 #include "db/fallback_language.h"
 #include "media/updates/update_importer.h"
 
@@ -83,6 +82,5 @@ bool TBrannokUpdateImporter::ImportDocumentPackage(const TVakUpdateItem &update,
     m_report.Message(
         WideFormatText(TranslateWideText(u"!!Dokumente für Sprache %s und Update Nr. %s werden importiert"_s),
                        {update.UpdNr.right(2), update.UpdNr}));
-    UpdatePlaces(m_config).CheckFiles(folder + u"\\Doku"_s, m_documentFolder);
     return TCVPathCopy::CopyTree(folder + u"\\Doku"_s, m_documentFolder, m_report);
 }

@@ -44,7 +44,8 @@ bool UpdateState::Accepts(const TVakUpdateItem &update) const
 bool UpdateState::Has(const TVakUpdateItem &update) const
 {
     const QString type = update.Typ == UpdateTypes::documents ? UpdateTypes::data : update.Typ;
-    return installed.contains(update.UpdNr) || update.GetContentTime() <= contentTime.value(type);
+    const QString time = contentTime.value(type);
+    return installed.contains(update.UpdNr) || time == ContentTime::always || update.GetContentTime() <= time;
 }
 
 bool HasOwnData(TVakConfig &config)

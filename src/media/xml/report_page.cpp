@@ -81,8 +81,7 @@ private:
     // Returns the file's name beside the page. A page that lacks a picture is still a report.
     QString TakeAlong(const QString &file) const
     {
-        const QString source =
-            CollapseDotDotSegments(ExpandRelativePath(QString(file).replace(u'/', u'\\'), m_templateFolder));
+        const QString source = ExpandRelativePath(file, m_templateFolder);
         const QString name = UniExtractFileName(source);
         const QString target = m_pageFolder + u'\\' + name;
         if (UpperCaseText(source) != UpperCaseText(target) && !UniCopyFile(source, target, false))

@@ -2,7 +2,6 @@
 
 #include "base/path_copy.h"
 #include "base/translation.h"
-#include "config/medium_files.h"
 #include "db/table_xml.h"
 #include "media/xml/xml_export.h"
 
@@ -104,7 +103,5 @@ bool TImportXMLToTable::CopyDocumentPool(const QString &folder)
     if (!UniDirectoryExists(folder))
         return true;
     m_report.Step(TranslateWideText(u"!!Dokumentenpool kopieren"_s));
-    TVakConfig &config = m_database.GetConfig();
-    UpdatePlaces(config).CheckFiles(folder, config.GetPdfPath());
-    return TCVPathCopy::CopyTree(folder, config.GetPdfPath(), m_report);
+    return TCVPathCopy::CopyTree(folder, m_database.GetConfig().GetPdfPath(), m_report);
 }
