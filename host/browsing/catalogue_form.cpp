@@ -12,7 +12,6 @@
 #include "serialstart/chapter_tree.h"
 #include "ui/tool_bars.h"
 
-#include "base/app_loop.h"
 #include "base/ciphers.h"
 #include "base/file_system.h"
 #include "base/file_types.h"
@@ -534,20 +533,18 @@ void CatalogueForm::Fill(DataTreeItem &item)
     place->isFilled = true;
 }
 
-// What cannot be shown, as without the server, is not selected either once the click is over, so that the next one
-// counts.
+// Nothing is shown when that fails, as without the server: then the same can be chosen once more.
 void CatalogueForm::ShowPage(const std::function<void()> &page)
 {
     try {
         page();
-    } catch (const std::exception &) {
+    } catch (...) {
         m_assembly->Forget();
         m_contents->clear();
         m_pages->setCurrentWidget(m_contents);
-        AppLoop::Post(this, [this, problem = std::current_exception()] {
-            m_tree->clearSelection();
-            std::rethrow_exception(problem);
-        });
+        m_tree->SetPopupMenu(nullptr);
+        NoteVisit();
+        throw;
     }
     NoteVisit();
 }

@@ -242,6 +242,7 @@ void CellDelegate::SelectRowOf(const QModelIndex &index)
     if (!index.isValid() || columns.isEmpty())
         return;
     const QModelIndex cell = columns.contains(index.column()) ? index : index.siblingAtColumn(columns.first());
+    ReportAgain(cell);
     m_view->selectionModel()->setCurrentIndex(cell, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
     m_view->scrollTo(cell);
 }
@@ -276,8 +277,22 @@ void CellDelegate::ReportSelection(bool always)
     const bool hadSelection = std::exchange(m_hadSelection, selected.isValid());
     const bool sameRow = hadSelection == selected.isValid() && reported.row() == selected.row() &&
                          reported.parent() == selected.parent();
-    if (OnSelect && (always || !sameRow))
-        Guarded([&] { OnSelect(); })();
+    if (!OnSelect || (!always && sameRow))
+        return;
+    m_hasFailed = false;
+    try {
+        OnSelect();
+    } catch (const std::exception &e) {
+        m_hasFailed = true;
+        ReportUnhandled(e);
+    }
+}
+
+// What could not be shown, as when the server was away, is chosen once more.
+void CellDelegate::ReportAgain(const QModelIndex &chosen)
+{
+    if (m_hasFailed && m_view->selectionModel()->isSelected(chosen))
+        ReportSelection(true);
 }
 
 void CellDelegate::EndEditing()
@@ -677,6 +692,8 @@ bool CellDelegate::eventFilter(QObject *watched, QEvent *event)
         return byKey || watched == m_view->viewport();
     }
     if (watched == m_view->viewport()) {
+        if (event->type() == QEvent::MouseButtonPress)
+            ReportAgain(m_view->indexAt(static_cast<QMouseEvent *>(event)->pos()));
         if (event->type() == QEvent::MouseButtonDblClick)
             m_clicked = static_cast<QMouseEvent *>(event)->pos();
         if (event->type() == QEvent::MouseMove && OnLink) {

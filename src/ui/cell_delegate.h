@@ -101,6 +101,7 @@ private:
     template <typename Condition>
     QModelIndex FindCell(const QModelIndex &current, Condition condition) const;
     void ReportSelection(bool always);
+    void ReportAgain(const QModelIndex &chosen);
     bool PressKey(QKeyEvent &event);
     void EditorClosed(const QWidget *editor);
 
@@ -114,8 +115,9 @@ private:
     mutable std::exception_ptr m_refusal;
     QPersistentModelIndex m_reported; // the row that the last OnSelect told of
     bool m_hadSelection = false;
-    bool m_isEnding = false; // for whoever takes the refusal
-    QPoint m_clicked;        // of the last double click
+    bool m_hasFailed = false; // that OnSelect
+    bool m_isEnding = false;  // for whoever takes the refusal
+    QPoint m_clicked;         // of the last double click
 };
 
 // The texts of a grid, or of all items of a tree. Columns follow each other as they are shown.
