@@ -179,10 +179,10 @@ TEST_F(ProgramStarter, DocumentsStartNoPrograms)
 
     // Nobody is asked about these; the test has no desktop that would open them.
     for (const auto name :
-         {"a.pdf", "a.doc", "a.docx", "a.docm", "a.xls", "a.xlsm", "a.ods", "a.ppt", "a.html", "a.mht",
-          "a.chm", "a.eml", "a.txt",  "a.log",  "a.md",  "a.csv",  "a.xml", "a.ps",  "a.rtf",  "a.zip",
-          "a.rar", "a.7z",  "a.vsd",  "a.vsdx", "a.dwg", "a.dxf",  "a.stp", "a.stl", "a.svg",  "a.tiff",
-          "a.mp4", "a.wav", "a.epub", "a.hlp",  "a.odt", "a.xps",  "README"})
+         {"a.pdf", "a.doc", "a.docx", "a.docm", "a.xls", "a.xlsm", "a.ods",  "a.ppt", "a.html", "a.mht",
+          "a.chm", "a.eml", "a.txt",  "a.log",  "a.md",  "a.csv",  "a.xml",  "a.ps",  "a.rtf",  "a.zip",
+          "a.rar", "a.7z",  "a.vsd",  "a.vsdx", "a.dwg", "a.dxf",  "a.stp",  "a.stl", "a.svg",  "a.tiff",
+          "a.mp4", "a.wav", "a.epub", "a.hlp",  "a.odt", "a.xps",  "a.json", "README"})
         EXPECT_FALSE(open(QLatin1String(name), "Text\n")) << name;
     for (const auto name : {"a.jt", "a.xv3", "a.ISOZ", "a.smg", "a.ivf"}) // which the system does not know
         EXPECT_FALSE(open(QLatin1String(name), "\x01\x02\x03")) << name;
