@@ -27,10 +27,13 @@ protected:
         return TBrannokCDCreator(order, source.database, report).ExportCD();
     }
     // Breaks off in the middle.
-    bool Cancel()
+    bool Cancel(const QString &step = {})
     {
         TestReport cancelled;
-        cancelled.onShow = [&] { cancelled.Cancel(); };
+        cancelled.onShow = [&] {
+            if (cancelled.text.contains(step))
+                cancelled.Cancel();
+        };
         return !TVakStandardCDCreator(order, source.database, cancelled).ExportCD();
     }
     bool IsMarked() const { return QFile::exists(folder.Native(u"medium/UNFERTIG.txt"_s)); }

@@ -329,8 +329,10 @@ TEST_F(MediaTest, AFormerMediumStaysUntilTheNewOneIsWhole)
         return list() == former && medium.database.BaugruppeExists({u"KM.10"_s}) &&
                medium.database.GetTableRecordCount(u"BESTELL"_s) == 1;
     };
-    EXPECT_TRUE(Cancel());
-    EXPECT_TRUE(isAsItWas());
+    for (const QString &step : {QString(), u"Datenträger wird beschrieben"_s}) {
+        EXPECT_TRUE(Cancel(step));
+        EXPECT_TRUE(isAsItWas());
+    }
 
     // What turns out while they are exchanged.
     folder.Write(u"cd/Zusatz/manual.txt"_s);

@@ -393,9 +393,10 @@ void TVakStandardCDCreator::WriteContentTimes(TVakConfig &target)
 {
     const TMakeCDExportTypesDef &type = m_order.GetType();
     QString prices;
-    if (HasPrices(m_order, m_config) && m_source.GetTableRecordCount(u"PREISE"_s) > 0) {
-        const QString imported = ReadPriceTime(m_source);
-        prices = imported.isEmpty() ? m_begin : std::min(imported, m_begin);
+    if (HasPrices(m_order, m_config)) {
+        prices = std::min(ReadPriceTime(m_source), m_begin);
+        if (prices.isEmpty() && m_source.GetTableRecordCount(u"PREISE"_s) > 0)
+            prices = m_begin;
     }
     target.Write(Settings::mediumDataTime, type.copiesData ? m_begin : ContentTime::always);
     target.Write(Settings::mediumPricesTime, type.copiesData ? prices : ContentTime::always);

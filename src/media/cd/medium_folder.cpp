@@ -22,7 +22,7 @@ const QString formerFolder = u"\\.former-medium"_s;
 const QString dataFolder = u"\\Data"_s;
 
 // Else a disk that is taken away could hold the names of the new files without their content. A slow one takes minutes
-// for that. False when the user cancels while the files are written, which only a run with files allows.
+// for that, and users can cancel while it writes the files; then the result is false.
 bool SyncDisk(const QString &folder, RunReport &report, const QFileInfoList &files = {})
 {
     const auto add = [](qint64 sum, const QFileInfo &file) { return sum + file.size(); };
@@ -51,7 +51,7 @@ bool SyncDisk(const QString &folder, RunReport &report, const QFileInfoList &fil
         report.Position(written);
         isCancelled = !files.isEmpty() && report.Cancelled();
     }
-    return !isCancelled;
+    return !report.Cancelled();
 }
 
 QFileInfoList ListFiles(const QString &folder)
