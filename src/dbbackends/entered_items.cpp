@@ -48,7 +48,7 @@ std::vector<EnteredItems> EnteredItems::Describe(const TVakDataBaseDescription &
             if (part.key.isEmpty()) // a table in a form of its own
                 part.key = table->GetPrimaryIndex() ? table->GetPrimaryIndex()->Fields : part.fields;
             if (table->HasField(kind.name))
-                items.m_name = kind.name;
+                items.m_nameField = kind.name;
             items.m_parts.push_back(part);
         }
         if (!items.m_parts.empty())
@@ -75,42 +75,72 @@ void EnteredItems::KeepFields(const QString &table, const QStringList &present)
     }
 }
 
-QString EnteredItems::SelectChanged(const QString &place, const QString &other) const
+QString EnteredItems::SelectStates() const
 {
-    QStringList selects;
+    QStringList rows;
     for (const Part &part : m_parts) {
-        // Another blob comes with another time stamp.
-        for (const auto &[one, two] : {std::pair(place, other), std::pair(other, place)})
-            selects << "select %1 from (select %2 from %3 except select %2 from %4)"_L1.arg(
-                Join(part.key), Join(part.fields), one + part.table, two + part.table);
+        QStringList values;
+        for (const QString &field : part.fields) // but for blobs: another one comes with another time stamp
+            values << "'%1 ' || nullif(%1 || '', '')"_L1.arg(field);
+        rows << "select %1, ora_hash(concat_ws(',', %2)) as STATE from %3"_L1.arg(Join(part.key), Join(values),
+                                                                                  part.table);
     }
-    return selects.join(" union "_L1);
+    const QString key = Join(m_parts.front().key);
+    return "select %1, sum(STATE) as STATE from (%2) group by %1"_L1.arg(key, rows.join(" union all "_L1));
+}
+
+QString EnteredItems::SelectChanged(const QString &states, const QString &others) const
+{
+    return "select distinct %1 from ((%2 except %3) union all (%3 except %2))"_L1.arg(Join(m_parts.front().key), states,
+                                                                                      others);
 }
 
 bool EnteredItems::Choose(SqlSession &session, const QString &keys) const
 {
     // H2 would look for them again with each row.
-    const QString table = "CHOSEN_"_L1 + m_parts.front().table;
+    const QString table = "CHOSEN_"_L1 + GetName();
     session.Execute("drop table if exists "_L1 + table);
     session.Execute("create local temporary table %1 as %2"_L1.arg(table, keys));
     return !session.Select(SelectChosen())->IsEof();
 }
 
-void EnteredItems::Take(SqlSession &session, const QString &place) const
+void EnteredItems::Take(SqlSession &session) const
 {
     for (const Part &part : m_parts) {
-        const QString table = place + part.table;
         const QString chosen = " where (%1) in (%2)"_L1.arg(Join(part.key), SelectChosen());
-        const QString fields = Join(place == known ? part.fields : part.fields + part.blobs);
-        session.Execute("delete from "_L1 + table + chosen);
-        session.Execute("insert into %1 (%2) select %2 from %3"_L1.arg(table, fields, there + part.table) + chosen);
+        session.Execute("delete from "_L1 + part.table + chosen);
+        session.Execute("insert into %1 (%2) select %2 from %3"_L1.arg(part.table, Join(part.fields + part.blobs),
+                                                                       from + part.table) +
+                        chosen);
     }
+}
+
+void EnteredItems::MakeKnown(SqlSession &session) const
+{
+    session.Execute("create table if not exists KNOWN_%1 as %2 with no data"_L1.arg(GetName(), SelectStates()));
+}
+
+QString EnteredItems::GetStamp(SqlSession &session) const
+{
+    return SelectValue(session, "select REMARKS from INFORMATION_SCHEMA.TABLES where TABLE_NAME = ?"_L1,
+                       {"KNOWN_"_L1 + GetName()});
+}
+
+void EnteredItems::SetStamp(SqlSession &session, const QString &stamp) const
+{
+    session.Execute("comment on table KNOWN_%1 is '%2'"_L1.arg(GetName(), stamp));
+}
+
+void EnteredItems::Remember(SqlSession &session, const QString &states) const
+{
+    session.Execute("delete from KNOWN_"_L1 + GetName());
+    session.Execute("insert into KNOWN_%1 %2"_L1.arg(GetName(), states));
 }
 
 bool EnteredItems::IsTaken(SqlSession &session, const QStringList &key) const
 {
     const Part &part = m_parts.front();
-    return std::ranges::any_of(QStringList{here, there}, [&](const QString &place) {
+    return std::ranges::any_of(QStringList{QString(), from}, [&](const QString &place) {
         return !session.Select("select 1 from "_L1 + place + part.table + Where(part.key), key)->IsEof();
     });
 }
@@ -125,12 +155,12 @@ QString EnteredItems::Rename(SqlSession &session, const QStringList &key) const
     for (const Part &part : m_parts)
         session.Update("update %1 set %2 = ?"_L1.arg(part.table, part.key.join(" = ?, "_L1)) + Where(part.key),
                        std::array{newKey + key});
-    if (m_name.isEmpty())
+    if (m_nameField.isEmpty())
         return {};
     const Part &part = m_parts.front();
-    if (m_name == quotationNumber)
-        session.Update("update %1 set %2 = %2 || '-' || left(%3, 4)"_L1.arg(part.table, m_name, part.key.last()) +
+    if (m_nameField == quotationNumber)
+        session.Update("update %1 set %2 = %2 || '-' || left(%3, 4)"_L1.arg(part.table, m_nameField, part.key.last()) +
                            Where(part.key),
                        std::array{newKey});
-    return SelectValue(session, "select %1 from %2"_L1.arg(m_name, part.table) + Where(part.key), newKey);
+    return SelectValue(session, "select %1 from %2"_L1.arg(m_nameField, part.table) + Where(part.key), newKey);
 }

@@ -5,30 +5,37 @@
 
 // One kind of what users of a viewer enter, such as quotations, and how what has changed in one H2 database comes into
 // another. The rows of an item have the same key, as a quotation and its positions do, and are always taken as a whole.
-//
-// The same tables lie in several places, told apart by what their names begin with.
+// The other database's tables are linked into this one, with "FROM_" before their names.
 class EnteredItems
 {
 public:
-    inline static const QString here;
-    inline static const QString there = QStringLiteral("THERE_"); // in the other database, linked into this one
-    inline static const QString known = QStringLiteral("KNOWN_"); // as both had them once
+    inline static const QString from = QStringLiteral("FROM_");
 
     // All kinds of which the description has tables.
     static std::vector<EnteredItems> Describe(const TVakDataBaseDescription &description);
 
+    const QString &GetName() const { return m_parts.front().table; }
     QStringList GetTables() const;
     // Fields that only one side has are left alone.
     void KeepFields(const QString &table, const QStringList &present);
 
-    // For the keys of items that differ between two places.
-    QString SelectChanged(const QString &place, const QString &other) const;
+    // The keys of all items, each with a number that changes with it.
+    QString SelectStates() const;
+    // The same as the other database had them once.
+    QString SelectKnown() const { return "select * from KNOWN_"_L1 + GetName(); }
+    // The keys of those that differ between two such selects.
+    QString SelectChanged(const QString &states, const QString &others) const;
 
     // Those with the selected keys, for as long as the session lives. False when there are none.
     bool Choose(SqlSession &session, const QString &keys) const;
-    QString SelectChosen() const { return "select * from CHOSEN_"_L1 + m_parts.front().table; }
-    // Gives the chosen ones in a place the form that they have there. To be called within a transaction.
-    void Take(SqlSession &session, const QString &place) const;
+    QString SelectChosen() const { return "select * from CHOSEN_"_L1 + GetName(); }
+    // Gives the chosen ones the form that they have in the other database. To be called within a transaction.
+    void Take(SqlSession &session) const;
+    // What the other database had, with a text that tells its state.
+    void MakeKnown(SqlSession &session) const;
+    QString GetStamp(SqlSession &session) const;
+    void SetStamp(SqlSession &session, const QString &stamp) const;
+    void Remember(SqlSession &session, const QString &states) const;
     // Gives an item a key that is free here and there, and a quotation a number of its own. Returns its name for
     // people, if it has one.
     QString Rename(SqlSession &session, const QStringList &key) const;
@@ -44,5 +51,5 @@ private:
     bool IsTaken(SqlSession &session, const QStringList &key) const;
 
     std::vector<Part> m_parts;
-    QString m_name; // the field by which people know them
+    QString m_nameField; // by which people know them
 };

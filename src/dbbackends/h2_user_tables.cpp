@@ -2,6 +2,7 @@
 
 #include "base/file_system.h"
 #include "base/path_map.h"
+#include "base/shared_file.h"
 #include "base/system_environment.h"
 #include "base/translation.h"
 #include "base/user_interaction.h"
@@ -13,12 +14,17 @@
 
 namespace
 {
-const auto here = EnteredItems::here, there = EnteredItems::there, known = EnteredItems::known;
-
 // Those for an intranet show the catalogue of their author, and are used like that.
 bool HasOwnData(TVakConfig &medium, const QString &dataFolder)
 {
     return PathMap::IsInside(UniExtractFileDir(medium.GetMainConfigFile()), dataFolder);
+}
+
+// Of a state of a database, whoever has written it.
+QString GetStamp(const QString &file)
+{
+    const qint64 times[] = {FileStamp::Of(file).modified, FileStamp::Of(file + u".state"_s).modified};
+    return u"%1 %2"_s.arg(times[0]).arg(times[1]);
 }
 
 std::vector<QStringList> SelectAll(SqlSession &session, const QString &sql)
@@ -134,7 +140,7 @@ void H2UserTables::FindFile(Database &database)
         return FindFile(database);
     }
     if (&database == &m_entries && !database.readOnly)
-        Adapt(database, here);
+        Adapt(database);
 }
 
 // Until the user wants one, the catalogue shows what it brings.
@@ -184,12 +190,10 @@ void H2UserTables::Begin(Database &database)
     });
     m_catalogue.Prepare(made);
     m_catalogue.Open(made, true);
-    Adapt(made, here);
-    if (isPlace)
-        Adapt(made, known);
+    Adapt(made);
     if (withDisc)
         m_catalogue.Prepare(disc);
-    Receive(made, isPlace ? known : here, withDisc ? &disc : nullptr);
+    Receive(made, withDisc ? &disc : nullptr);
     m_catalogue.Close(disc);
     m_catalogue.Close(made);
     RenameDatabase(made.folder, made.name, database.name);
@@ -217,13 +221,16 @@ void H2UserTables::Exchange()
     const auto held = Hold();
     try {
         m_catalogue.Open(m_place, true);
-        Adapt(m_place, here);
-        Adapt(m_place, known);
-        Receive(m_place, known);
-        if (GiveBack())
+        Adapt(m_place);
+        Receive(m_place);
+        const auto isReadOnly = [this](const QString &table) { return GetShared(table).readOnly; };
+        if (std::ranges::all_of(m_tables, isReadOnly))
+            return;
+        GiveBack();
+        if (std::ranges::none_of(m_tables, isReadOnly))
             DeletePlace();
         else
-            Receive(m_place, known); // now both have the same
+            Receive(m_place); // now both have the same
     } catch (const std::exception &e) {
         CloseAll();                           // after a full disk nothing can be read otherwise
         if (IsExistingFile(GetFile(m_place))) // else another window of the user was quicker
@@ -235,61 +242,73 @@ void H2UserTables::Exchange()
 }
 
 // Fields that another edition has in addition stay, and nothing is cut.
-void H2UserTables::Adapt(Database &database, const QString &place)
+void H2UserTables::Adapt(Database &database)
 {
     const auto description = m_config.GetDataBaseDescription();
     for (const QString &name : std::as_const(m_tables)) {
-        TVakDataBaseTable table = *description->FindTable(name);
-        table.name = place + name;
-        if (!HasTable(m_catalogue.Open(database, false), table.name)) {
+        const TVakDataBaseTable &table = *description->FindTable(name);
+        if (!HasTable(m_catalogue.Open(database, false), name)) {
             for (const QString &sql : m_catalogue.GetCreateTableSql(table, nullptr))
                 m_catalogue.Open(database, true).Execute(sql);
             continue;
         }
         const ResultSet::Columns columns =
-            m_catalogue.Open(database, false).Select(u"select * from %1 where 1=2"_s.arg(table.name))->GetColumns();
+            m_catalogue.Open(database, false).Select(u"select * from %1 where 1=2"_s.arg(name))->GetColumns();
         for (const TVakDataBaseField &field : table.fields) {
             const qsizetype column = columns.names.indexOf(field.GetName());
             if (column < 0 ||
                 (field.GetFieldType() == dtString && columns.infos[size_t(column)].length < field.GetSize()))
                 m_catalogue.Open(database, true)
-                    .Execute(u"alter table %1 %2 column %3 %4"_s.arg(table.name, column < 0 ? u"add"_s : u"alter"_s,
+                    .Execute(u"alter table %1 %2 column %3 %4"_s.arg(name, column < 0 ? u"add"_s : u"alter"_s,
                                                                      m_catalogue.GetDbFieldName(field.GetName()),
                                                                      m_catalogue.GetColumnType(table, field)));
         }
     }
 }
 
-void H2UserTables::Receive(const Database &target, const QString &before, Database *source)
+void H2UserTables::Receive(const Database &target, Database *source)
 {
+    const WaitCursor cursor;
     const auto session = m_catalogue.OpenSession(target, true);
     for (EnteredItems &items : EnteredItems::Describe(*m_config.GetDataBaseDescription())) {
-        Database &other = source ? *source : GetShared(items.GetTables().constFirst());
+        Database &other = source ? *source : GetShared(items.GetName());
         m_catalogue.Open(other, false);
-        if (!Link(*session, items, other, here) || !items.Choose(*session, items.SelectChanged(there, before)))
+        items.MakeKnown(*session);
+        const QString stamp = GetStamp(TVakDbsDataBaseH2::GetFile(other));
+        if (items.GetStamp(*session) == stamp || !Link(*session, items, other))
             continue;
-        session->EnterLevel(1);
-        for (const QStringList &key : SelectAll(*session, u"(%1) intersect (%2) intersect (%3)"_s.arg(
-                                                              items.SelectChosen(), items.SelectChanged(here, before),
-                                                              items.SelectChanged(here, there))))
-            m_copies << items.Rename(*session, key);
-        items.Take(*session, here);
-        if (before == known)
-            items.Take(*session, known);
-        session->LeaveLevel(1, true);
+        ReceiveItems(*session, items, LinkSelect(*session, other, items.SelectStates()));
+        items.SetStamp(*session, stamp);
     }
 }
 
-bool H2UserTables::GiveBack()
+void H2UserTables::ReceiveItems(SqlSession &session, const EnteredItems &items, const QString &states)
+{
+    const auto keep = [&](const QString &table, const QString &select) {
+        session.Execute(u"create local temporary table %1 as %2"_s.arg(table + items.GetName(), select));
+        return u"select * from "_s + table + items.GetName();
+    };
+    const QString known = items.SelectKnown(), there = keep(u"THERE_"_s, states);
+    if (!items.Choose(session, items.SelectChanged(there, known)))
+        return;
+    const QString here = keep(u"HERE_"_s, items.SelectStates());
+    const QString changedByBoth = u"(%1) intersect (%2) intersect (%3)"_s.arg(
+        items.SelectChosen(), items.SelectChanged(here, known), items.SelectChanged(here, there));
+    session.EnterLevel(1);
+    for (const QStringList &key : SelectAll(session, changedByBoth))
+        m_copies << items.Rename(session, key);
+    items.Take(session);
+    items.Remember(session, there);
+    session.LeaveLevel(1, true);
+}
+
+void H2UserTables::GiveBack()
 {
     const auto description = m_config.GetDataBaseDescription();
-    bool isAll = true;
     for (EnteredItems &items : EnteredItems::Describe(*description)) {
-        Database &shared = GetShared(items.GetTables().constFirst());
-        if (shared.readOnly) {
-            isAll = false;
+        Database &shared = GetShared(items.GetName());
+        if (shared.readOnly)
             continue;
-        }
         m_catalogue.Open(shared, true);
         const auto session = m_catalogue.OpenSession(shared, true);
         for (const QString &table : items.GetTables()) {
@@ -298,15 +317,14 @@ bool H2UserTables::GiveBack()
             for (const QString &sql : m_catalogue.GetCreateTableSql(*description->FindTable(table), nullptr))
                 session->Execute(sql);
         }
-        Link(*session, items, m_place, here);
-        Link(*session, items, m_place, known);
-        if (!items.Choose(*session, items.SelectChanged(there, there + known)))
+        Link(*session, items, m_place);
+        const QString own = items.SelectChanged(items.SelectStates(), items.SelectKnown());
+        if (!items.Choose(*session, LinkSelect(*session, m_place, own)))
             continue;
         session->EnterLevel(1);
-        items.Take(*session, here);
+        items.Take(*session);
         session->LeaveLevel(1, true);
     }
-    return isAll;
 }
 
 void H2UserTables::DeletePlace()
@@ -318,17 +336,26 @@ void H2UserTables::DeletePlace()
 }
 
 // False when it has no such tables.
-bool H2UserTables::Link(SqlSession &session, EnteredItems &items, const Database &other, const QString &place) const
+bool H2UserTables::Link(SqlSession &session, EnteredItems &items, const Database &other) const
 {
-    for (const QString &name : items.GetTables()) {
-        const QString table = place + name;
+    for (const QString &table : items.GetTables()) {
         if (!HasTable(*other.session, table))
             return false;
-        LinkTable(session, there + table, table, m_catalogue.GetUrl(other, other.openForWrite),
-                  m_catalogue.GetPassword(other));
-        items.KeepFields(name, session.Select(u"select * from %1 where 1=2"_s.arg(there + table))->Names());
+        const QString link = EnteredItems::from + table;
+        LinkTable(session, link, table, m_catalogue.GetUrl(other, other.openForWrite), m_catalogue.GetPassword(other));
+        items.KeepFields(table, session.Select(u"select * from %1 where 1=2"_s.arg(link))->Names());
     }
     return true;
+}
+
+// The other database works it out by itself.
+QString H2UserTables::LinkSelect(SqlSession &session, const Database &other, const QString &select) const
+{
+    const QString link = u"FROM_SELECT"_s;
+    session.Execute(u"drop table if exists "_s + link);
+    LinkTable(session, link, u'(' + select + u')', m_catalogue.GetUrl(other, other.openForWrite),
+              m_catalogue.GetPassword(other));
+    return u"select * from "_s + link;
 }
 
 // Before a wait for another program, which may need what is open here. All are opened again when they are asked.

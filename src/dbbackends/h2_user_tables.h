@@ -39,12 +39,14 @@ private:
     bool TakesEntriesOfDisc();
     void Exchange();
     // Gives its tables the structure that this catalogue describes.
-    void Adapt(Database &database, const QString &place);
-    // What the source, else where the tables are shared, has other than before.
-    void Receive(const Database &target, const QString &before, Database *source = nullptr);
-    bool GiveBack(); // false when a part has to wait
+    void Adapt(Database &database);
+    // What the source has other than before; without one, where the tables are shared.
+    void Receive(const Database &target, Database *source = nullptr);
+    void ReceiveItems(SqlSession &session, const EnteredItems &items, const QString &states);
+    void GiveBack();
     void DeletePlace();
-    bool Link(SqlSession &session, EnteredItems &items, const Database &other, const QString &place) const;
+    bool Link(SqlSession &session, EnteredItems &items, const Database &other) const;
+    QString LinkSelect(SqlSession &session, const Database &other, const QString &select) const;
     void CloseAll();
     auto Hold() // nothing gives way until the end
     {
