@@ -14,7 +14,6 @@ namespace
 {
 using UserSettings::downloadKey;
 // In the user's file: which settings the catalogue had when they were compared last.
-const QString knownDownloadKey = u"USER\\Update\\KnownDownload"_s;
 const QString knownValuesKey = u"USER\\Update\\KnownValues"_s;
 // What a maker named, in whose place the address for orders stands; the same when nobody has chosen another.
 const QString knownReceiverKey = knownValuesKey + u"\\Receiver"_s;
@@ -231,7 +230,7 @@ void TakeOverReceiver(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user)
 {
     const QString named = ReadNumbered(catalogue, defaultReceiverKey);
     const QString present = ReadNumbered(user, defaultReceiverKey);
-    // Earlier versions did not always note in whose place it stands.
+    // The first time what the user has is what a maker named, if it is the same.
     const QString replaced = user.ReadString(knownReceiverKey, present == named ? named : noAddress);
     const QString namedKey = GetNamedReceiverKey(catalogue);
     const bool isOfMaker = present == replaced;
@@ -269,20 +268,6 @@ struct Known {
         user.WriteStringList(knownValuesKey + u"\\Prices"_s, lines);
     }
 };
-
-// Which catalogue the settings at downloadKey were made for.
-template <typename Config>
-QString GetDownloadChecksum(Config &catalogue)
-{
-    QStringList settings;
-    for (const QString &path : catalogue.ReadSubKeysRecursive(downloadKey)) {
-        int type = 0;
-        QString value;
-        catalogue.ReadRawData(downloadKey + u'\\' + path, type, value);
-        settings << path + u'=' + value;
-    }
-    return QString::number(TextChecksum(settings.join(u'\n')), 16);
-}
 
 bool IsProxy(const QString &path)
 {
@@ -367,20 +352,14 @@ QString UserSettings::GetDownloadKey(IVakConfigNat &config)
     if (userFile.isEmpty() || userFile == config.GetMainConfigFile())
         return downloadKey;
     Values settings;
-    QString checksum;
     {
         const WithoutUserFile asNamed(config);
         settings = ReadDownload(config);
-        checksum = GetDownloadChecksum(config);
     }
     const QByteArray digest = QCryptographicHash::hash(JoinValues(settings).toUtf8(), QCryptographicHash::Sha256);
     const QString key = ofMediaKey + u"\\M"_s + QString::fromLatin1(digest.toHex().left(32));
     if (config.KeyExists(key))
         return key;
-    // Earlier versions had one place for all of them.
-    const QString known = config.ReadString(knownDownloadKey);
-    if (known.isEmpty() || known == checksum)
-        settings = ReadDownload(config);
     for (const auto &[path, value] : settings.asKeyValueRange())
         WriteValue(config, key, path, value);
     return key;
@@ -401,8 +380,6 @@ void UserSettings::RememberReceiver(IVakConfigNat &config)
 
 void UserSettings::CopyChanges(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user)
 {
-    if (user.ReadString(knownDownloadKey).isEmpty() && catalogue.KeyExists(downloadKey))
-        user.WriteString(knownDownloadKey, GetDownloadChecksum(catalogue));
     const Known wanted = Known::Of(catalogue);
     // Before the first time, what the user has counts as his own.
     const Known known = Known::Load(user);
@@ -415,7 +392,6 @@ void UserSettings::CopyChanges(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &
 
 void UserSettings::RememberCatalogue(TVakConfigXMLFast &catalogue, TVakConfigXMLFast &user)
 {
-    user.WriteString(knownDownloadKey, GetDownloadChecksum(catalogue));
     user.DeleteKey(knownReceiverKey);
     TakeOverReceiver(catalogue, user);
     Known::Of(catalogue).Save(user);

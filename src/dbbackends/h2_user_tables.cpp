@@ -182,7 +182,7 @@ void H2UserTables::Begin(Database &database)
     // It gets its name when it is complete.
     Database made{u"TSLocalNew"_s};
     made.folder = database.folder;
-    const auto deleteRest = [&] { DeleteFilesInDirectory(made.folder, made.name + u".*"_s, false, false); };
+    const auto deleteRest = [&] { DeleteFilesInDirectory(made.folder, u'*' + made.name + u'*', false, false); };
     deleteRest();
     const auto finish = qScopeGuard([&] {
         m_catalogue.Close(made);
@@ -206,11 +206,13 @@ bool H2UserTables::TakesEntriesOfDisc()
 {
     const QString key =
         u"USER\\Bestellung\\FromDisc\\Of"_s + QString::number(TextChecksum(UpperCaseText(m_entries.folder)), 16);
-    if (!m_config.KeyExists(key))
-        m_config.WriteBool(key, ConfirmLoss(TranslateWideText(
-                                    u"!!Soll hierher mitkommen, was Sie in der schreibgeschützten Ausgabe dieses "
-                                    "Katalogs eingetragen haben, zum Beispiel auf einer CD? Jeder, der diese Kopie "
-                                    "benutzt, sieht es dann."_s)));
+    if (!m_config.KeyExists(key)) {
+        const QString question = u"!!Soll hierher mitkommen, was Sie in der schreibgeschützten Ausgabe dieses Katalogs "
+                                 "eingetragen haben, zum Beispiel auf einer CD? Jeder, der diese Kopie benutzt, sieht "
+                                 "es dann."_s;
+        const TMsgDlgBtn answer = MessageDialogOwned(TranslateWideText(question), mtConfirmation, {mbYes, mbNo}, mbNo);
+        m_config.WriteBool(key, answer == mbYes);
+    }
     return m_config.ReadBool(key, false);
 }
 

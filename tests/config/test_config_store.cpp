@@ -158,15 +158,13 @@ TEST_F(ConfigStore, ReplacesTheAddressForUpdatesWhenTheCatalogueHasAnother)
     TVakConfigNat config;
     config.SetMainConfigFile(Path(u"main.cvk"_s), true);
     config.SetFileForKey(u"USER"_s, config.MakeUserCfg(Path(u"main.cvk"_s)), true);
-    config.WriteString(address, u"https://own"_s); // with an earlier version
     const auto ownAddress = [&] { return UserSettings::GetDownloadKey(config) + u"\\Http\\URL"_s; };
     const auto addressAtStart = [&] {
         config.RefreshDom();
         config.CompareAndUpdateUserCfg(Path(u"main.cvk"_s));
         return config.ReadString(ownAddress());
     };
-    EXPECT_EQ(addressAtStart(), u"https://own"_s);
-    EXPECT_EQ(addressAtStart(), u"https://own"_s);
+    EXPECT_EQ(addressAtStart(), u"https://old"_s);
     project.WriteString(address, u"https://new"_s);
     EXPECT_EQ(addressAtStart(), u"https://new"_s);
     config.WriteString(ownAddress(), u"https://own"_s);
