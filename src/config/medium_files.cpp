@@ -42,10 +42,8 @@ void CheckPlacesOfUpdates(IVakConfigNat &config, const QStringList &folders)
             TranslateWideText(u"!!Der Katalog liegt zwischen Ihren eigenen Dateien in %s. Dort dürfen Updates nichts "
                               "schreiben. Bitte verschieben Sie ihn in einen eigenen Ordner."_s),
             {folder}));
-    // Nothing can be written through a link that leads in a circle.
-    const auto leadsOut = [&folder](const QString &place) {
-        return !place.isEmpty() && !(place + u'/').startsWith(folder + u'/');
-    };
+    // Also by so many links that they look like a circle.
+    const auto leadsOut = [&folder](const QString &place) { return !(place + u'/').startsWith(folder + u'/'); };
     QDirIterator entry(folder, QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot,
                        QDirIterator::Subdirectories);
     while (entry.hasNext()) {
@@ -57,7 +55,7 @@ void CheckPlacesOfUpdates(IVakConfigNat &config, const QStringList &folders)
                 TranslateWideText(u"!!Im Ordner des Katalogs führt der Link %s nach %s. Dorthin dürfen Updates nichts "
                                   "schreiben. Bitte löschen Sie ihn, oder legen Sie an seine Stelle, was dort liegt. "
                                   "Der Ordner als Ganzes darf auf einem anderen Datenträger liegen."_s),
-                {link, place}));
+                {link, place.isEmpty() ? entry.fileInfo().symLinkTarget() : place}));
     }
     for (const QString &named : folders) {
         if (const QString place = PathMap::FollowLinks(named); !named.isEmpty() && leadsOut(place))
