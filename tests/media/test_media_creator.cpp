@@ -134,7 +134,7 @@ TEST_F(MediaTest, PeopleGoOnWithAMediumWhileItIsMadeAgain)
         EXPECT_TRUE(Create()) << report.messages.join(u'\n').toStdString();
         EXPECT_GT(saved, 5);
         EXPECT_EQ(medium.database.GetTableRecordCount(u"BESTELL"_s), saved);
-        EXPECT_EQ(report.messages.filter(u"eingetragen haben"_s).size(), 1);
+        EXPECT_EQ(report.messages.filter(u"/medium/Entries"_s).size(), 1);
     }
 }
 

@@ -179,11 +179,10 @@ void TVakStandardCDCreator::LogOutcome(bool isComplete)
             TranslateWideText(u"!!Auf dem Datenträger ist kein Platz für das neue Medium neben dem bisherigen."_s));
     if (!isComplete && m_hasFormerMedium && !IsMediumUnfinished(m_order.targetFolder))
         m_report.Message(TranslateWideText(u"!!Das bisherige Medium bleibt, wie es war."_s));
-    const QString entries = m_order.targetFolder + UserFolder::sharedEntries;
-    if (UniDirectoryExists(entries))
-        m_report.Message(TranslateWideText(u"!!Was Benutzer in diesem Medium eingetragen haben, bleibt darin. Löschen "
-                                           "Sie dieses Verzeichnis, bevor Sie es an andere weitergeben:"_s) +
-                         u' ' + PathMap::ToNative(entries));
+    if (isComplete && m_order.GetType().copiesData && m_order.GetType().hasCDViewer)
+        m_report.Message(TranslateWideText(u"!!Was Benutzer in diesem Medium eintragen, kommt in dieses Verzeichnis. "
+                                           "Löschen Sie es, bevor Sie das Medium an andere weitergeben:"_s) +
+                         u' ' + PathMap::ToNative(m_order.targetFolder + UserFolder::sharedEntries));
     m_report.Message(stars);
 }
 
