@@ -224,6 +224,8 @@ void H2UserTables::Exchange()
     try {
         m_catalogue.Open(m_place, true);
         Adapt(m_place);
+        for (const QString &table : std::as_const(m_tables)) // from now on nobody else changes anything there
+            m_catalogue.Open(GetShared(table), !GetShared(table).readOnly);
         Receive(m_place);
         const auto isReadOnly = [this](const QString &table) { return GetShared(table).readOnly; };
         if (std::ranges::all_of(m_tables, isReadOnly))
@@ -311,7 +313,6 @@ void H2UserTables::GiveBack()
         Database &shared = GetShared(items.GetName());
         if (shared.readOnly)
             continue;
-        m_catalogue.Open(shared, true);
         const auto session = m_catalogue.OpenSession(shared, true);
         for (const QString &table : items.GetTables()) {
             if (HasTable(*session, table))
