@@ -1,5 +1,6 @@
 #include "catalog/module_hierarchy.h"
 
+#include "base/translation.h"
 #include "db/edit_bracket.h"
 #include "db/model/sql_select.h"
 #include "db/record_filter.h"
@@ -52,39 +53,29 @@ QList<VersionedKey> ReadModules(TVakDbsBase &database, const QStringList &wanted
     return modules;
 }
 
-// Tests entries and their parts, each part once.
-class EntryFilter
-{
-public:
-    explicit EntryFilter(TVakDbs &database)
-        : m_database(database),
-          m_testsParts(!database.GetFilter().GetFilteredFields(database.GetConfig(), {PartTable}).isEmpty())
-    {
-    }
-
-    bool Passes(const TVakRecord &row)
-    {
-        if (!m_database.GetFilter().PassesFilter(RowTable, row))
-            return false;
-        if (!m_testsParts)
-            return true;
-        const VersionedKey part = row.GetKey(u"K_MATNR"_s, u"K_MVER"_s);
-        const auto known = m_parts.constFind(part);
-        return known != m_parts.constEnd() ? *known : *m_parts.insert(part, m_database.MaterialPassesFilter(row));
-    }
-
-private:
-    TVakDbs &m_database;
-    const bool m_testsParts;
-    QHash<VersionedKey, bool> m_parts;
-};
-
 bool IsUsedAlmostEverywhere(TVakDbsBase &database, const VersionedKey &module)
 {
     constexpr int many = 500;
     return ReadModules(database, listFields, openFields, module.Values(), many).size() >= many;
 }
 } // namespace
+
+EntryFilter::EntryFilter(TVakDbs &database)
+    : m_database(database),
+      m_testsParts(!database.GetFilter().GetFilteredFields(database.GetConfig(), {PartTable}).isEmpty())
+{
+}
+
+bool EntryFilter::Passes(const TVakRecord &row)
+{
+    if (!m_database.GetFilter().PassesFilter(RowTable, row))
+        return false;
+    if (!m_testsParts)
+        return true;
+    const VersionedKey part = row.GetKey(u"K_MATNR"_s, u"K_MVER"_s);
+    const auto known = m_parts.constFind(part);
+    return known != m_parts.constEnd() ? *known : *m_parts.insert(part, m_database.MaterialPassesFilter(row));
+}
 
 QList<VersionedKey> FindModulePath(TVakDbs &database, const VersionedKey &root, const VersionedKey &target,
                                    bool useFilter)
@@ -94,7 +85,7 @@ QList<VersionedKey> FindModulePath(TVakDbs &database, const VersionedKey &root, 
     EntryFilter filter(database);
     const auto readRows = [&](const QStringList &keyFields, const QStringList &keyValues, const QStringList &wanted) {
         TVakRecords rows;
-        database.GetRecords(rows, RowTable, keyFields, keyValues);
+        database.GetRecords(rows, RowTable, keyFields + QStringList(kindField), keyValues + QStringList(QString()));
         QList<VersionedKey> modules;
         for (const TVakRecord &row : rows) {
             if (!useFilter || filter.Passes(row))
@@ -107,7 +98,7 @@ QList<VersionedKey> FindModulePath(TVakDbs &database, const VersionedKey &root, 
     // What is used almost everywhere has too much above it, unless there is little below the root.
     if (IsUsedAlmostEverywhere(database, target) && GetModuleSearchCache(database, root)->IsSmallerThan(501)) {
         const auto readBelow = [&](const VersionedKey &module) {
-            return readRows(listFields + QStringList(kindField), module.Values() + QStringList(QString()), openFields);
+            return readRows(listFields, module.Values(), openFields);
         };
         if (FindNearest(
                 root, steps, [&](const VersionedKey &module) { return module == target; }, readBelow)) {
@@ -140,6 +131,39 @@ QSet<VersionedKey> GetAssembliesAbove(TVakDbsBase &database, const VersionedKey 
     FindNearest(
         assembly, steps, [](const VersionedKey &) { return false; }, readAbove);
     return {steps.keyBegin(), steps.keyEnd()};
+}
+
+void WarnOfClosedRows(TVakDbs &database, RunReport &report, const std::function<bool(const VersionedKey &)> &isMeant)
+{
+    const QString header = u"HEADER"_s;
+    TSqlCondition isHeader;
+    for (int i = 0; i < 2; ++i) {
+        isHeader.AddFieldCompare(u"and"_s, header, listFields[i], u"="_s, RowTable, openFields[i]);
+        isHeader.AddFieldCompare(u"and"_s, header, openFields[i], u"="_s, RowTable, openFields[i]);
+    }
+    TSqlJoin join;
+    join.SetJoin(TSqlJoin::Inner, RowTable, RowTable, header, isHeader);
+    TSqlSelect select;
+    select.SetMainTable(RowTable);
+    select.fields.AddFields(RowTable, listFields + openFields);
+    select.joins.Add(join);
+    select.where.AddValueCompare({}, RowTable, kindField, u"<>"_s, {});
+    QStringList rows;
+    const OpenQuery query(database, database.OpenSqlSelect(select));
+    for (; !database.IsEof(query); database.NextRecord(query)) {
+        const auto key = [&](int field) {
+            return VersionedKey{database.GetFieldValueByIndex(query, field),
+                                database.GetFieldValueByIndex(query, field + 1)};
+        };
+        if (key(0) != key(2) && isMeant(key(0)))
+            rows << TrimText(key(0).number + u' ' + key(0).version) + u" > "_s +
+                        TrimText(key(2).number + u' ' + key(2).version);
+    }
+    rows.sort();
+    WarnOfNames(report,
+                TranslateText(u"!!Diese Zeilen nennen eine Baugruppe, öffnen sie aber nicht, weil sie als Teile "
+                              "gekennzeichnet sind (K_ART):"_s),
+                rows);
 }
 
 TModuleSearchCache::TModuleSearchCache(TVakDbs &database, const VersionedKey &root) : m_database(database), m_root(root)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/run_report.h"
 #include "db/catalogue_db.h"
 #include "db/model/string_sets.h"
 
@@ -7,6 +8,20 @@
 
 // Where assemblies lie. Each can be opened from the parts lists of many others, which in turn lie in others, up to the
 // whole catalogue.
+
+// Tests entries and their parts, each part once.
+class EntryFilter
+{
+public:
+    explicit EntryFilter(TVakDbs &database);
+
+    bool Passes(const TVakRecord &row);
+
+private:
+    TVakDbs &m_database;
+    const bool m_testsParts;
+    QHash<VersionedKey, bool> m_parts;
+};
 
 // The shortest way down from the root: the root itself, then what follows below, without the target. Empty when the
 // target is missing or lies elsewhere. Of several such ways the first in the order of the entries counts. With the
@@ -16,6 +31,10 @@ QList<VersionedKey> FindModulePath(TVakDbs &database, const VersionedKey &root, 
 
 // The assembly itself and all that it lies in.
 QSet<VersionedKey> GetAssembliesAbove(TVakDbsBase &database, const VersionedKey &assembly);
+
+// Rows of parts can name an assembly, too, as tables of other systems do. Warns of those in the given parts lists,
+// since somebody may expect that they open it.
+void WarnOfClosedRows(TVakDbs &database, RunReport &report, const std::function<bool(const VersionedKey &)> &isMeant);
 
 // Answers for one root whether an assembly lies below it, the root included. It looks down from the root, in slices of
 // time, and knows every answer once that is complete; until then it looks up from the assembly in question.

@@ -62,7 +62,7 @@ const AssemblyReader::Assembly &AssemblyReader::Get(const VersionedKey &assembly
             continue;
         }
         read.hasEntries = true;
-        if (!GetInnerAssembly(row).IsEmpty())
+        if (!GetNamedAssembly(row).IsEmpty())
             read.inner.Add(row);
     }
     return read;
@@ -113,7 +113,7 @@ bool AssemblyRules::HasShownDescendant(const VersionedKey &assembly)
     QList<VersionedKey> waiting = {assembly};
     while (!waiting.isEmpty()) {
         for (const TVakRecord &entry : m_reader.Get(waiting.takeLast()).inner) {
-            const VersionedKey inner = GetInnerAssembly(entry);
+            const VersionedKey inner = GetNamedAssembly(entry);
             if (visited.contains(inner))
                 continue;
             visited.insert(inner);

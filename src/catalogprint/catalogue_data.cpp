@@ -61,9 +61,9 @@ void TPrintDataObjectCatalog::CollectModules(Walk &walk, const VersionedKey &ass
     if (isChapter)
         walk.chapter << 0;
     for (const TVakRecord &entry : inner) {
-        if (m_rules->IsModuleShown(GetInnerAssembly(entry), true, false))
+        if (m_rules->IsModuleShown(GetNamedAssembly(entry), true, false))
             ++walk.chapter.last();
-        CollectModules(walk, GetInnerAssembly(entry), &entry);
+        CollectModules(walk, GetNamedAssembly(entry), &entry);
     }
     if (isChapter)
         walk.chapter.removeLast();

@@ -166,7 +166,7 @@ void TPrintDataObjectCatalog::RecordKeyword(const TVakRecord &row, int module)
                           .Module = module,
                           .Number = int(m_keywords.size())});
     // Until the inner assembly is printed, it is found where it is named.
-    const VersionedKey inner = GetInnerAssembly(row);
+    const VersionedKey inner = GetNamedAssembly(row);
     const QList<int> *places = inner.IsEmpty() ? nullptr : m_modules.FindAll(inner);
     for (int place : places ? *places : QList<int>()) {
         if (place >= module)

@@ -199,7 +199,7 @@ bool TPrintStichWortObject::PassesFilter(const Entry &entry, const TPrintTableOb
     FillFields(entry, fields);
     for (TPrintPropertyTextDataField *field : fields) {
         if (field->Kind == fkFunction && field->Value == "Hirarchy"_L1) {
-            const int module = Data().FindModuleIndex(GetInnerAssembly(entry.record), 0);
+            const int module = Data().FindModuleIndex(GetNamedAssembly(entry.record), 0);
             field->DataValue.SetText(QString::number(Data().GetPathDepth(module)));
         }
     }

@@ -113,7 +113,7 @@ void TPrintStkLstObject::RowsPrinted(int kind, TPrintTableObjectRows &rows)
     const bool isEntry = kind == TPrintTableObjectRows::Data;
     if (isEntry && row)
         data.RecordKeyword(*row, data.GetCurrentEntry());
-    const VersionedKey inner = row ? GetInnerAssembly(*row) : VersionedKey();
+    const VersionedKey inner = row ? GetNamedAssembly(*row) : VersionedKey();
     const int module = !isEntry          ? data.GetCurrentEntry()
                        : inner.IsEmpty() ? -1
                                          : data.FindModuleIndex(inner, data.GetCurrentEntry() + 1);
@@ -130,7 +130,7 @@ void TPrintStkLstObject::PrepareRows(int kind, TPrintTableObjectRows &rows)
         data.FillValues(source, fields, false);
         for (TPrintPropertyTextDataField *field : fields) {
             if (field->Kind == fkFunction && field->Value == "Hirarchy"_L1) {
-                const int module = source.row ? data.FindModuleIndex(GetInnerAssembly(*source.row), 0) : -1;
+                const int module = source.row ? data.FindModuleIndex(GetNamedAssembly(*source.row), 0) : -1;
                 field->DataValue.SetText(QString::number(data.GetPathDepth(module)));
             }
         }

@@ -17,8 +17,13 @@ void SortEntriesByPlace(TVakDbsBase &database, TVakRecords &rows);
 QStringList SortPartsList(TVakDbs &database, const QString &level, TVakRecords &rows);
 // The entries that pass the record filter, in their order, and the type of the list.
 TVakRecords ReadPartsList(TVakDbs &database, const VersionedKey &assembly, TEbenenDaten &level);
-// The assembly that an entry opens; empty for parts, which have a K_ART, whatever else they name.
+// The assembly that an entry names: where books and searches find it.
+inline VersionedKey GetNamedAssembly(const TVakRecord &entry)
+{
+    return entry.GetKey(u"K_SACH"_s, u"K_SVER"_s);
+}
+// The one that it opens; empty for parts, which have a K_ART, whatever else they name.
 inline VersionedKey GetInnerAssembly(const TVakRecord &entry)
 {
-    return entry.ValueOrEmpty(u"K_ART"_s).isEmpty() ? entry.GetKey(u"K_SACH"_s, u"K_SVER"_s) : VersionedKey();
+    return entry.ValueOrEmpty(u"K_ART"_s).isEmpty() ? GetNamedAssembly(entry) : VersionedKey();
 }

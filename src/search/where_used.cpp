@@ -2,6 +2,7 @@
 
 #include "base/user_interaction.h"
 #include "db/model/sql_select.h"
+#include "db/parts_list_rows.h"
 #include "search/substitution.h"
 
 #include <QElapsedTimer>
@@ -46,8 +47,8 @@ void TSearchPartVerwendungCalcObject::CollectStart()
         for (const TVakRecord &row : rows)
             m_queue.insert(GetModule(row));
     } else {
-        ReadModules(u"K_MATNR"_s, u"K_MVER"_s, m_searched,
-                    [this](const VersionedKey &module) { m_queue.insert(module); });
+        ReadRows(u"K_MATNR"_s, u"K_MVER"_s, m_searched,
+                 [this](const TVakRecord &row) { m_queue.insert(GetModule(row)); });
     }
     m_collected = true;
 }
@@ -59,22 +60,25 @@ void TSearchPartVerwendungCalcObject::ProcessModule(const VersionedKey &module)
         m_hierarchy.emplace(module, VersionedKey());
         return;
     }
-    ReadModules(u"K_SACH"_s, u"K_SVER"_s, module, [&](const VersionedKey &parent) {
+    ReadRows(u"K_SACH"_s, u"K_SVER"_s, module, [&](const TVakRecord &row) {
+        const VersionedKey parent = GetModule(row);
         if (parent == module) // its own header
             return;
         m_hierarchy.emplace(parent, module);
+        if (!GetInnerAssembly(row).IsEmpty())
+            m_opened.emplace(parent, module);
         if (!m_done.contains(parent))
             m_queue.insert(parent);
     });
 }
 
-template <typename UseModule>
-void TSearchPartVerwendungCalcObject::ReadModules(const QString &numberField, const QString &versionField,
-                                                  const VersionedKey &key, UseModule useModule)
+template <typename UseRow>
+void TSearchPartVerwendungCalcObject::ReadRows(const QString &numberField, const QString &versionField,
+                                               const VersionedKey &key, UseRow useRow)
 {
     TSqlSelect select;
     select.SetMainTable(RowTable);
-    select.fields.AddFields(RowTable, {u"K_VARI"_s, u"K_VER"_s, u"K_SACH"_s, u"K_SVER"_s});
+    select.fields.AddFields(RowTable, {u"K_VARI"_s, u"K_VER"_s, u"K_SACH"_s, u"K_SVER"_s, u"K_ART"_s});
     select.where.AddValueCompare({}, RowTable, numberField, u"="_s, key.number);
     select.where.AddValueCompare(u"and"_s, RowTable, versionField, u"="_s, key.version);
     const OpenQuery query(m_database, m_database.OpenSqlSelect(select));
@@ -82,7 +86,7 @@ void TSearchPartVerwendungCalcObject::ReadModules(const QString &numberField, co
     for (; !m_database.IsEof(query); m_database.NextRecord(query)) {
         m_database.GetAbfrageRecord(query, row);
         if (!OnRecordFilter || OnRecordFilter(row))
-            useModule(GetModule(row));
+            useRow(row);
     }
 }
 

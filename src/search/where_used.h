@@ -33,14 +33,18 @@ public:
     // path do not come again, so that cycles end. An assembly that lies in another one twice is there twice.
     QList<VersionedKey> GetTopModules() const;
     QList<VersionedKey> GetChildren(const QList<VersionedKey> &path) const;
+    // Whether people can go on from there to the child: rows of parts can name an assembly, too.
+    bool IsOpened(const VersionedKey &module, const VersionedKey &child) const
+    {
+        return m_opened.contains({module, child});
+    }
 
 private:
     void CollectStart();
     void ProcessModule(const VersionedKey &module);
     // The rows of KATALOG where both fields have these values.
-    template <typename UseModule>
-    void ReadModules(const QString &numberField, const QString &versionField, const VersionedKey &key,
-                     UseModule useModule);
+    template <typename UseRow>
+    void ReadRows(const QString &numberField, const QString &versionField, const VersionedKey &key, UseRow useRow);
 
     TVakDbs &m_database;
     const Kind m_kind;
@@ -48,6 +52,7 @@ private:
     const std::set<VersionedKey> m_topModules;
     std::set<VersionedKey> m_queue;
     std::set<VersionedKey> m_done;
-    std::multimap<VersionedKey, VersionedKey> m_hierarchy; // modules with those below them that lead to the part
+    std::multimap<VersionedKey, VersionedKey> m_hierarchy;    // modules with those below them that lead to the part
+    std::set<std::pair<VersionedKey, VersionedKey>> m_opened; // those of them that a row opens
     bool m_collected = false;
 };

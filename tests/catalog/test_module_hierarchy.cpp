@@ -52,6 +52,10 @@ TEST_F(Hierarchy, TheShortestWayLeadsDownToAnAssembly)
     Add(u"X"_s, u"Y"_s);
     Add(u"Y"_s, u"Z"_s);
     Add(u"Z"_s, {});
+    // That of a part, which opens nothing.
+    database.InsertRecord(RowTable,
+                          {{u"K_VARI"_s, u"0"_s}, {u"K_LFDNR"_s, u"9"_s}, {u"K_SACH"_s, u"Z"_s}, {u"K_ART"_s, u"1"_s}},
+                          nullptr);
     EXPECT_EQ(Path(u"0"_s, u"Z"_s), u"0E"_s);
     EXPECT_EQ(Path(u"A"_s, u"Z"_s), u"AC"_s);
     EXPECT_EQ(Path(u"0"_s, u"A"_s), u"0"_s);

@@ -148,6 +148,9 @@ TEST_F(CataloguePrintRun, RefersToTheRightPages)
     TPrintPropertyTextDataField part = Field(u"KATALOG.K_MATNR"_s);
     config->StichWortGrouping->Fields.Fields.AddField(part);
     config->PDFBookMarks->Clear();
+    // Books also lead to what a part's row names.
+    catalogue.database.UpdateRecord(RowTable, {u"K_VARI"_s, u"K_SACH"_s}, {u"HY-100"_s, u"HY-110"_s},
+                                    {{u"K_ART"_s, u"1"_s}}, nullptr);
 
     const QStringList pages = Print({u"HY-100"_s});
     EXPECT_EQ(pages.value(0), u"HY-100 HY-110 HY-120 2 1 3 2 4"_s);

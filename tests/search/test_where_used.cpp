@@ -43,6 +43,15 @@ TEST(WhereUsed, LeadsFromTheTopModulesToThePart)
         EXPECT_EQ(Tree(calculation, calculation.GetTopModules()), tree) << number.toStdString();
     }
 
+    // The row of a part leads nobody on, though it names an assembly.
+    catalogue.database.UpdateRecord(RowTable, {u"K_VARI"_s, u"K_SACH"_s}, {u"HL.20"_s, u"HU-100"_s},
+                                    {{u"K_ART"_s, u"1"_s}}, nullptr);
+    Calculation closed(catalogue.database, Calculation::wuAssembly, {u"HU-100"_s}, machines);
+    closed.Execute(0);
+    EXPECT_TRUE(closed.GetTopModules().contains({u"HL.20"_s}));
+    EXPECT_FALSE(closed.IsOpened({u"HL.20"_s}, {u"HU-100"_s}));
+    EXPECT_TRUE(closed.IsOpened({u"HL.25"_s}, {u"HU-100"_s}));
+
     Calculation filtered(catalogue.database, Calculation::wuPart, {u"2050100"_s}, machines);
     filtered.OnRecordFilter = [](const TVakRecord &row) { return row.Value(u"K_VARI"_s) != "HL.20"_L1; };
     int asked = 0;

@@ -679,12 +679,27 @@ TFormDetailStartFormBase::Target TFormSearchPart::GetSelectedTarget()
     return {.node = GetItemStructureNode(TreeView->GetSelectedItem())};
 }
 
+bool TFormSearchPart::IsWayOpen(const DataTreeItem &place)
+{
+    const DataTreeItem *above = place.Parent();
+    const auto &node = *above->Get<TSearchPartNodeObject>();
+    if (!node.isModule)
+        return true;
+    const DataTreeItem *part = above;
+    while (part->Parent())
+        part = part->Parent();
+    return part->Get<TSearchPartNodeObject>()->calculation->IsOpened(node.key,
+                                                                     place.Get<TSearchPartNodeObject>()->key) &&
+           IsWayOpen(*above);
+}
+
 // A catalogue that begins with its parts list needs no node.
 bool TFormSearchPart::CanStart()
 {
     DataTreeItem *item = TreeView->GetSelectedItem();
     const auto *node = item ? item->Get<TSearchPartNodeObject>() : nullptr;
-    return node && node->isModule && (!GetItemStructureNode(item).IsEmpty() || !HasStrukturRootNodes(GetConfig()));
+    return node && node->isModule && IsWayOpen(*item) &&
+           (!GetItemStructureNode(item).IsEmpty() || !HasStrukturRootNodes(GetConfig()));
 }
 
 bool TFormSearchPart::StartSelected()

@@ -101,6 +101,7 @@ private:
     void ForgetPlacesOf(DataTreeItem &part);
 
     VersionedKey GetItemStructureNode(DataTreeItem *item);
+    static bool IsWayOpen(const DataTreeItem &place); // from its machine
     TVakRecord GetNavigationTarget(const DataTreeItem &place);
     void ActivateItem(const DataTreeItem &item);
     void ShowReplacement();
