@@ -14,6 +14,7 @@
 #include "base/user_interaction.h"
 #include "catalog/document_copy.h"
 #include "catalog/document_parser.h"
+#include "catalog/module_hierarchy.h"
 #include "db/api_records.h"
 #include "db/edit_bracket.h"
 #include "db/renames.h"
@@ -132,6 +133,8 @@ public:
             InvalidateSearchIndexes(m_database);
         if (m_tables.contains(u"PREISE"_s))
             NotePriceTime(m_database);
+        if (m_tables.contains(u"KATALOG"_s))
+            WarnOfClosedRows(m_database, report, [](const VersionedKey &) { return true; });
         transaction.Commit();
         messages << report.Take();
         m_library.Call(HostCallback::DatabaseChanged);

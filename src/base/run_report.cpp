@@ -52,6 +52,16 @@ void RunReport::ShowIn(RunReport &other)
     m_cancelled = m_cancelled || other.m_cancelled;
 }
 
+void WarnOfNames(RunReport &report, const QString &text, const QStringList &names)
+{
+    constexpr qsizetype mostNames = 20;
+    QString named = names.mid(0, mostNames).join(", "_L1);
+    if (names.size() > mostNames)
+        named += u' ' + WideFormatText(TranslateText(u"!!... und %s weitere"_s), {CountText(names.size() - mostNames)});
+    if (!names.isEmpty())
+        report.Message(text + u' ' + named, mlWarning);
+}
+
 QString CountText(qint64 count)
 {
     return IntToTextGrouped(count).replace(u'.', QLocale(GetTranslationLanguage()).groupSeparator());

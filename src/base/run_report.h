@@ -87,6 +87,8 @@ private:
     bool m_cancelled = false;
 };
 
+// A warning that ends with names, of many only with the first; nothing without any.
+void WarnOfNames(RunReport &report, const QString &text, const QStringList &names);
 // "1.234", with the separators of the program's language.
 QString CountText(qint64 count);
 // "1.234 Datensätze wurden verarbeitet", for the position of runs over rows.

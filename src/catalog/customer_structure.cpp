@@ -8,23 +8,6 @@ namespace
 {
 const QString documentKinds = u"Dokuart"_s; // their enumeration
 
-// All of the catalogue, also those that the structure does not lead to.
-QList<VersionedKey> ReadMachines(TVakDbs &database, const QStringList &levels)
-{
-    QList<VersionedKey> machines;
-    for (const QString &level : levels) {
-        TVakRecords rows;
-        if (!level.isEmpty())
-            database.GetRecords(rows, RowTable, {u"K_EBENE"_s}, {level});
-        for (const TVakRecord &row : rows) {
-            if (TVakDbs::IsBaugruppenKopf(row))
-                machines << row.GetKey(u"K_VARI"_s, u"K_VER"_s);
-        }
-    }
-    std::ranges::sort(machines);
-    return machines;
-}
-
 class TBrannokStructurCreator : public TVakStructurCreator
 {
 public:
@@ -190,14 +173,18 @@ std::unique_ptr<TVakStructurCreator> CreateBrannokStructurCreator(TVakDbs &datab
     return std::make_unique<TBrannokStructurCreator>(database, vis, report);
 }
 
-QStringList FindMachinesOutsideStructure(TVakDbs &database)
+QList<VersionedKey> ReadMachines(TVakDbs &database, const QStringList &levels)
 {
-    QStringList machines;
-    for (const VersionedKey &machine :
-         ReadMachines(database, ReadEngineListTyps(database.GetConfig(), BrannokStructureKey))) {
-        if (!database.RecordExists(StructureTable, {u"S_TYP"_s, u"S_KVARI"_s, u"S_KVER"_s},
-                                   QStringList{u"K"_s} + machine.Values()))
-            machines << TrimText(machine.number + u' ' + machine.version);
+    QList<VersionedKey> machines;
+    for (const QString &level : levels) {
+        TVakRecords rows;
+        if (!level.isEmpty())
+            database.GetRecords(rows, RowTable, {u"K_EBENE"_s}, {level});
+        for (const TVakRecord &row : rows) {
+            if (TVakDbs::IsBaugruppenKopf(row))
+                machines << row.GetKey(u"K_VARI"_s, u"K_VER"_s);
+        }
     }
+    std::ranges::sort(machines);
     return machines;
 }

@@ -9,5 +9,5 @@ inline const QString BrannokStructureKey = u"Plugin\\BrannokStart\\General"_s;
 // with the plant that makes it and with all circuit diagrams that were recorded for it.
 std::unique_ptr<TVakStructurCreator> CreateBrannokStructurCreator(TVakDbs &database, TVisObject &vis,
                                                                   RunReport &report);
-// Such as those that are newer than the structure: what follows it lacks them.
-QStringList FindMachinesOutsideStructure(TVakDbs &database);
+// Those of the catalogue, by the types of their parts lists; also machines that the structure does not lead to.
+QList<VersionedKey> ReadMachines(TVakDbs &database, const QStringList &levels);

@@ -58,24 +58,39 @@ QStringList ReadEngineListTyps(TVakConfig &config, const QString &optionKey)
     return {config.ReadString(optionKey + "\\EngineListTyp"_L1)}; // of older catalogues
 }
 
+bool HasStructureEntry(TVakDbs &database, StructureEntry kind, bool ofMachines)
+{
+    const QString sql = u"select count(*) from STRUKT where S_TYP = '%1' and S_KNOTEN %2 '%3'"_s.arg(
+        GetStructureEntryType(kind).type, ofMachines ? u"<>"_s : u"="_s,
+        kind == seDocumentation ? documentationRoot : diagramRoot);
+    const OpenQuery query(database, database.CreateAbfrageSqlString(sql, {}, {}));
+    return database.GetFieldValueByIndex(query, 0).toInt() > 0;
+}
+
+QList<VersionedKey> ReadStructureMachines(TVakDbs &database)
+{
+    const QString sql = u"select distinct S_KVARI, S_KVER from STRUKT where S_TYP = '%1' and S_KNOTEN <> '%2' "
+                        "order by S_KVARI, S_KVER"_s.arg(GetStructureEntryType(sePartsCatalogue).type, catalogueRoot);
+    QList<VersionedKey> machines;
+    for (const OpenQuery query(database, database.CreateAbfrageSqlString(sql, {}, {})); !database.IsEof(query);
+         database.NextRecord(query))
+        machines.append({database.GetFieldValueByIndex(query, 0), database.GetFieldValueByIndex(query, 1)});
+    machines.removeAll({u"0"_s});
+    return machines;
+}
+
 QStringList DescribeLostEntries(TVakDbs &database, const StructureOptions &options)
 {
-    const auto exists = [&](StructureEntry kind, const QString &comparison, const QString &root) {
-        const QString sql = u"select count(*) from STRUKT where S_TYP = '%1' and S_KNOTEN %2 '%3'"_s.arg(
-            GetStructureEntryType(kind).type, comparison, root);
-        const OpenQuery query(database, database.CreateAbfrageSqlString(sql, {}, {}));
-        return database.GetFieldValueByIndex(query, 0).toInt() > 0;
-    };
     QStringList lost;
-    const auto check = [&](StructureEntry kind, const QString &root, StructureLink ofMachines, bool ofAll) {
+    const auto check = [&](StructureEntry kind, StructureLink ofMachines, bool ofAll) {
         const QString caption = TranslateText(GetStructureEntryType(kind).caption);
-        if (ofMachines == StructureLink::None && exists(kind, u"<>"_s, root))
+        if (ofMachines == StructureLink::None && HasStructureEntry(database, kind, true))
             lost << caption + u": "_s + TranslateText(u"!!Einträge der Maschinen"_s);
-        if (!ofAll && exists(kind, u"="_s, root))
+        if (!ofAll && HasStructureEntry(database, kind, false))
             lost << caption + u": "_s + TranslateText(u"!!Eintrag für alle"_s);
     };
-    check(seDocumentation, documentationRoot, options.documents, options.createWithDocuRoot);
-    check(seCircuitDiagram, diagramRoot, options.diagrams, options.createWithEDocuRoot);
+    check(seDocumentation, options.documents, options.createWithDocuRoot);
+    check(seCircuitDiagram, options.diagrams, options.createWithEDocuRoot);
     return lost;
 }
 
@@ -151,19 +166,9 @@ QSet<VersionedKey> TVakStructurCreator::GetOpenedAssemblies() const
 QStringList TVakStructurCreator::DescribeLostMachines()
 {
     const QSet<VersionedKey> known = GetOpenedAssemblies();
-    const QString sql = u"select distinct S_KVARI, S_KVER from STRUKT where S_TYP = '%1' and S_KNOTEN <> '%2' "
-                        "order by S_KVARI, S_KVER"_s.arg(GetStructureEntryType(sePartsCatalogue).type, catalogueRoot);
-    QList<VersionedKey> lost;
-    for (const OpenQuery query(m_database, m_database.CreateAbfrageSqlString(sql, {}, {})); !m_database.IsEof(query);
-         m_database.NextRecord(query)) {
-        const VersionedKey machine = {m_database.GetFieldValueByIndex(query, 0),
-                                      m_database.GetFieldValueByIndex(query, 1)};
-        if (!machine.IsRoot() && !known.contains(machine))
-            lost << machine;
-    }
     QStringList lines;
-    for (const VersionedKey &machine : lost) {
-        if (!m_database.BaugruppeExists(machine))
+    for (const VersionedKey &machine : ReadStructureMachines(m_database)) {
+        if (known.contains(machine) || !m_database.BaugruppeExists(machine))
             continue;
         const QStringList titles = m_database.GetAssemblyTitles(machine, {m_database.GetConfig().GetViewerLanguage()});
         lines << TrimText(ModuleText(machine) + "  "_L1 + titles.value(0));

@@ -25,6 +25,12 @@ struct StructureOptions {
 // The types of parts lists at which the way down to the machines ends, from the settings below the key.
 QStringList ReadEngineListTyps(TVakConfig &config, const QString &optionKey);
 
+// Whether the navigation leads from any machine to documents or circuit diagrams, or else from the entry for all.
+bool HasStructureEntry(TVakDbs &database, StructureEntry kind, bool ofMachines);
+
+// That the navigation leads to, without the whole catalogue.
+QList<VersionedKey> ReadStructureMachines(TVakDbs &database);
+
 // What the navigation leads to now and would no longer with these options: a translated line for each kind of entries.
 QStringList DescribeLostEntries(TVakDbs &database, const StructureOptions &options);
 

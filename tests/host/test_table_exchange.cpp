@@ -63,8 +63,12 @@ TEST_F(TableExchange, TellsWhatDoesNotFit)
     const QByteArray number(200, '1'); // both are cut to one
     parts.replace("</CORVANE>", "<Record M_MATNR=\"" + number + "2\"/><Record M_MATNR=\"" + number + "3\"/></CORVANE>");
     folder.Write(u"tables/MAT1.XML"_s, parts);
+    QByteArray rows = folder.Read(u"tables/KATALOG1.XML"_s); // of a part and an assembly at once
+    folder.Write(u"tables/KATALOG1.XML"_s, rows.replace("K_SACH=\"MO-110\" K_SVER=\"\" K_ART=\"\" K_POS=\"1\"",
+                                                        "K_SACH=\"MO-110\" K_SVER=\"\" K_ART=\"1\" K_POS=\"1\""));
     const QString answer = RunInNewCatalogue(u"import-tables \"%1\"\n"_s.arg(tables)).join(u'\n');
     EXPECT_EQ(answer.count(u"MAT.M_MATNR"_s), 2) << qPrintable(answer);
+    EXPECT_TRUE(answer.contains(u"(K_ART): MO-100 > MO-110"_s)) << qPrintable(answer);
     EXPECT_EQ(answer.count(QString::fromLatin1(number) + u"3\n"_s) + answer.endsWith(u'3'), 1) << qPrintable(answer);
 }
 

@@ -239,19 +239,39 @@ TEST(CopyWorker, AMachineComesWithAllThatItNeedsAndNothingElse)
     EXPECT_EQ(ReadKeys(medium, StructureTable, u"S_KNOTEN"_s, u"S_VER"_s), (QSet<VersionedKey>{{u"0"_s}, machine}));
 }
 
-TEST(CopyWorker, WhatIsNewerThanTheStructureComesAlongOrIsNamed)
+// What the author sees comes along or is named.
+TEST(CopyWorker, DocumentsThatAreNewerThanTheStructureComeAlong)
 {
+    const auto copy = [](SampleCatalogue &source, const QString &machine, QStringList &warnings) {
+        CopyTarget copy(source);
+        CopySelection selection;
+        selection.nodes << VersionedKey{machine};
+        TestReport report;
+        EXPECT_TRUE(TBrannokCopyDBWorker({}, {source.database, copy.target}, selection, report).Execute());
+        warnings = report.messages.filter(u"[W] "_s);
+        return ReadKeys(copy.Open(), u"KAPITEL"_s, u"K_KNOTEN"_s, u"K_KNVER"_s).contains({machine});
+    };
     SampleCatalogue source;
-    source.database.DeleteRecords(StructureTable, {u"S_TYP"_s}, {u"D"_s});
+    source.config.WriteStringList(u"DATABASE\\Doku\\LANGUAGES"_s, {u"DE"_s});
+    QStringList warnings;
+    source.database.DeleteRecords(StructureTable, {u"S_TYP"_s, u"S_KVARI"_s}, {u"D"_s, u"KM.10"_s});
+    EXPECT_TRUE(copy(source, u"KM.10"_s, warnings));
+    EXPECT_EQ(warnings, QStringList());
+
+    // Without any the author wants none.
+    for (const char *machine : {"HL.20", "HL.25", "RL.40"})
+        source.database.DeleteRecords(StructureTable, {u"S_TYP"_s, u"S_KVARI"_s}, {u"D"_s, QString(machine)});
     source.database.DeleteRecords(StructureTable, {u"S_KVARI"_s}, {u"RL.40"_s});
-    CopyTarget copy(source);
-    CopySelection selection;
-    selection.nodes << VersionedKey{u"KM.10"_s};
-    TestReport report;
-    ASSERT_TRUE(TBrannokCopyDBWorker({}, {source.database, copy.target}, selection, report).Execute());
-    EXPECT_TRUE(ReadKeys(copy.Open(), u"KAPITEL"_s, u"K_KNOTEN"_s, u"K_KNVER"_s).contains({u"KM.10"_s}));
-    EXPECT_TRUE(report.messages.contains(u"[W] Zu diesen Maschinen führt die Navigationsstruktur nicht: RL.40"_s))
-        << qPrintable(report.messages.join(u'\n'));
+    source.database.UpdateRecord(u"KAPITEL"_s, {u"K_SPRACH"_s, u"K_KNOTEN"_s}, {u"DE"_s, u"RAD-ANL"_s},
+                                 {{u"K_KNOTEN"_s, u"0"_s}, {u"K_LFDNR"_s, u"9"_s}}, nullptr);
+    source.database.UpdateRecord(RowTable, {u"K_SACH"_s}, {u"MO-110"_s}, {{u"K_ART"_s, u"1"_s}}, nullptr);
+    EXPECT_FALSE(copy(source, u"KM.10"_s, warnings));
+    EXPECT_EQ(warnings,
+              (QStringList{u"[W] Zu diesen Maschinen führt die Navigationsstruktur nicht: RL.40"_s,
+                           u"[W] Zu diesen Kapiteln der Dokumentation führen die gewählten Knoten nicht: "
+                           "Betriebsanleitung Radlader, Kehrmaschine KM 10"_s,
+                           u"[W] Diese Zeilen nennen eine Baugruppe, öffnen sie aber nicht, weil sie als Teile "
+                           "gekennzeichnet sind (K_ART): MO-100 > MO-110"_s}));
 }
 
 TEST(CopyWorker, TheCustomersRunsTakeTheNodeOfTheDocumentationAndAreLogged)

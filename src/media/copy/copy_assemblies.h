@@ -30,6 +30,7 @@ public:
     // Those that no other one contains get a way down to them from the root of the catalogue.
     void CopySelected(const QList<VersionedKey> &assemblies);
     void CopyAssembly(const VersionedKey &assembly);
+    bool IsCopied(const VersionedKey &assembly) const { return m_assemblies.contains(assembly); }
 
 private:
     bool CopyEntryDetails(const TVakRecord &entry);

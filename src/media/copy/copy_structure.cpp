@@ -1,6 +1,7 @@
 #include "media/copy/copy_structure.h"
 
 #include "base/translation.h"
+#include "catalog/structure_builder.h"
 
 namespace
 {
@@ -24,6 +25,7 @@ void StructureCopier::CopySelected()
         if (!m_records.IsCancelled())
             AttachStructureNode(node);
     }
+    SelectDocuments();
 }
 
 void StructureCopier::CopyStructureNode(const VersionedKey &node)
@@ -50,15 +52,24 @@ void StructureCopier::SelectTarget(const TVakRecord &row)
     const QString type = row.ValueOrEmpty(u"S_TYP"_s);
     const VersionedKey target = row.GetKey(u"S_KVARI"_s, u"S_KVER"_s);
     const CopyPlace place{target, row.ValueOrEmpty(u"S_KLFDNR"_s)};
-    if (type == "K"_L1) {
+    if (type == "K"_L1)
         m_selection.assemblies << target;
-        // People see its documents there also when they came after the structure, which does not name them then.
-        if (!target.IsRoot())
-            m_selection.chapters << CopyPlace{target, {}};
-    } else if (type == "D"_L1) {
+    else if (type == "D"_L1)
         m_selection.chapters << place;
-    } else if (type == "E"_L1) {
+    else if (type == "E"_L1)
         m_selection.schematics << place;
+}
+
+// People see those of a machine beside its parts lists also when they came after the structure, which does not name
+// them then. Where it names none at all, its author wants none.
+void StructureCopier::SelectDocuments()
+{
+    const QSet<VersionedKey> assemblies(m_selection.assemblies.begin(), m_selection.assemblies.end());
+    if (!HasStructureEntry(m_records.GetSource(), seDocumentation, true))
+        return;
+    for (const VersionedKey &machine : ReadStructureMachines(m_records.GetSource())) {
+        if (assemblies.contains(machine) || assemblies.contains({u"0"_s}))
+            m_selection.chapters << CopyPlace{machine, {}};
     }
 }
 

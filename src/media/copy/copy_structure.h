@@ -14,6 +14,7 @@ public:
 
 private:
     void SelectTarget(const TVakRecord &row);
+    void SelectDocuments();
     void AttachStructureNode(const VersionedKey &node);
     void LeaveOwnPlace(const TVakRecord &row);
     bool IsNewToReceivers(const VersionedKey &node) const;

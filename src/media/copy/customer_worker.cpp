@@ -5,6 +5,8 @@
 #include "base/text_files.h"
 #include "base/translation.h"
 #include "catalog/customer_structure.h"
+#include "catalog/module_hierarchy.h"
+#include "config/program_settings.h"
 
 TBrannokCopyDBWorker::TBrannokCopyDBWorker(const QString &runName, const CopySettings &settings,
                                            const CopySelection &selection, RunReport &report)
@@ -30,14 +32,38 @@ TBrannokCopyDBWorker::~TBrannokCopyDBWorker()
 void TBrannokCopyDBWorker::AfterCopy()
 {
     m_structure.CopyStructureNode({u"DOKU"_s});
-    if (m_selection.nodes.isEmpty())
-        return;
-    const QStringList machines = FindMachinesOutsideStructure(m_records.GetSource());
-    if (!machines.isEmpty())
-        m_records.GetReport().Message(
-            TranslateWideText(u"!!Zu diesen Maschinen führt die Navigationsstruktur nicht:"_s) + u' ' +
-                machines.join(", "_L1),
-            mlWarning);
+    if (m_records.GetSettings().data && !m_selection.nodes.isEmpty() && !m_records.IsCancelled())
+        ReportMissing();
+}
+
+// What the author sees and the receivers will not.
+void TBrannokCopyDBWorker::ReportMissing()
+{
+    TVakDbs &source = m_records.GetSource();
+    RunReport &report = m_records.GetReport();
+    const QList<VersionedKey> opened = ReadStructureMachines(source);
+    QSet<VersionedKey> machines(opened.begin(), opened.end());
+    QStringList unreachable;
+    for (const VersionedKey &machine :
+         ReadMachines(source, ReadEngineListTyps(source.GetConfig(), BrannokStructureKey))) {
+        if (!machines.contains(machine))
+            unreachable << TrimText(machine.number + u' ' + machine.version);
+        machines.insert(machine);
+    }
+    WarnOfNames(report, TranslateText(u"!!Zu diesen Maschinen führt die Navigationsstruktur nicht:"_s), unreachable);
+    const auto isCopied = [this](const VersionedKey &assembly) { return m_assemblies.IsCopied(assembly); };
+    if (source.GetConfig().Read(Settings::withDocuments)) {
+        const QString text = u"!!Zu diesen Kapiteln der Dokumentation führen die gewählten Knoten nicht:"_s;
+        QSet<VersionedKey> copied;
+        for (const VersionedKey &machine : opened) {
+            if (isCopied(machine))
+                copied << machine;
+        }
+        WarnOfNames(report, TranslateText(text), m_chapters.FindMissing(copied, [&](const VersionedKey &chapter) {
+            return machines.contains(chapter) && !isCopied(chapter);
+        }));
+    }
+    WarnOfClosedRows(source, report, isCopied);
 }
 
 // A run does not fail for its log.

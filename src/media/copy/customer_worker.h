@@ -16,6 +16,7 @@ protected:
     void AfterCopy() override;
 
 private:
+    void ReportMissing();
     void AppendCmdLineLog(const QString &line);
 
     const QString m_runName;
