@@ -746,13 +746,16 @@ void MainWindow::AddToBasket(const TVakRecords &parts)
 
 void MainWindow::OrderFound(const TVakRecords &parts)
 {
+    QStringList others;
     for (const TVakRecord &part : parts) {
         const VersionedKey key = part.GetKey(u"M_MATNR"_s, u"M_VER"_s);
-        const QString question = u"!!%1 passt nicht zu dem, was gerade gezeigt wird. Trotzdem bestellen?"_s;
-        if (!ChoosesMachine() && !m_view->OffersPart(key) && !ConfirmLoss(TranslateText(question).arg(key.number)))
-            return;
+        if (!ChoosesMachine() && !m_view->OffersPart(key))
+            others << TrimText(key.number + u' ' + key.version);
     }
-    AddToBasket(parts);
+    const QString question = u"!!Das passt nicht zu dem, was gerade gezeigt wird. Trotzdem bestellen?"_s;
+    if (others.isEmpty() ||
+        MessageDialogWithLines(TranslateText(question), others, mtWarning, {mbYes, mbNo}, mbNo) == mbYes)
+        AddToBasket(parts);
 }
 
 void MainWindow::ShowNewUpdates()

@@ -7,6 +7,7 @@
 #include "host/library/plugin_library.h"
 
 #include "catalog/document_copy.h"
+#include "catalog/module_hierarchy.h"
 #include "catalog/node_table.h"
 #include "documents/doc_server.h"
 #include "serialstart/chapter_tree.h"
@@ -24,7 +25,6 @@
 #include "db/field_types.h"
 #include "db/module_heading.h"
 #include "db/parts_list_rows.h"
-#include "db/record_filter.h"
 #include "search/substitution.h"
 
 namespace
@@ -85,7 +85,7 @@ QList<PlaceKey> ReadPlacesAbove(TVakDbs &database, const PlaceKey &place)
     TVakRecords rows;
     const QStringList id = place.second.Values();
     if (place.first == Place::Assembly) {
-        database.GetRecords(rows, u"KATALOG"_s, {u"K_SACH"_s, u"K_SVER"_s}, id);
+        database.GetRecords(rows, u"KATALOG"_s, {u"K_SACH"_s, u"K_SVER"_s, u"K_ART"_s}, id + QStringList(QString()));
         for (const TVakRecord &row : rows)
             above << PlaceKey(Place::Assembly, row.GetKey(u"K_VARI"_s, u"K_VER"_s));
         database.GetRecords(rows, u"STRUKT"_s, {u"S_KVARI"_s, u"S_KVER"_s, u"S_TYP"_s}, id + QStringList(u"K"_s));
@@ -258,7 +258,7 @@ bool CatalogueForm::ShowVisit(const Visit &visit)
     DataTreeItem *above = nullptr;
     DataTreeItem *item = FindPath(visit.assembly, above);
     if (!item && above) // another entry of the same machine may lead there
-        item = FindAssemblyBelow(*above, assembly);
+        item = FindAssemblyBelow(*above, {assembly});
     if (!item)
         return visit.assembly.Count() == 1 && ShowAssembly(assembly); // nothing in the tree led to it
     m_tree->Reveal(*item);
@@ -578,21 +578,22 @@ DataTreeItem *CatalogueForm::FindAssembly(const VersionedKey &assembly)
     const DataTreeItem *machine = isInMachine ? selected->Parent() : nullptr;
     while (machine && machine->Get<Place>()->kind != Place::Structure)
         machine = machine->Parent();
-    DataTreeItem *item = machine ? FindAssemblyBelow(*machine, assembly) : nullptr;
+    DataTreeItem *item = machine ? FindAssemblyBelow(*machine, {assembly}) : nullptr;
     const bool isWholeTree = machine && !machine->Parent() && m_tree->topLevelItemCount() == 1;
-    return item || isWholeTree ? item : FindAssemblyBelow(*m_tree->invisibleRootItem(), assembly);
+    return item || isWholeTree ? item : FindAssemblyBelow(*m_tree->invisibleRootItem(), {assembly});
 }
 
-// Goes up from the assembly to the nearest place that the tree has already, and the same way down again.
-DataTreeItem *CatalogueForm::FindAssemblyBelow(const QTreeWidgetItem &folder, const VersionedKey &assembly)
+// One of them. Goes up to the nearest place that the tree has already, and the same way down again.
+DataTreeItem *CatalogueForm::FindAssemblyBelow(const QTreeWidgetItem &folder, const QSet<VersionedKey> &assemblies)
 {
-    const PlaceKey target(Place::Assembly, assembly);
-    QHash<PlaceKey, PlaceKey> next = {{target, target}}; // on the way down
+    QHash<PlaceKey, PlaceKey> next; // on the way down, which ends at itself
+    for (const VersionedKey &assembly : assemblies)
+        next[{Place::Assembly, assembly}] = {Place::Assembly, assembly};
     bool hasGrown = false;
-    for (QList<PlaceKey> waiting = {target}; !waiting.isEmpty();) {
+    for (QList<PlaceKey> waiting = next.keys(); !waiting.isEmpty();) {
         PlaceKey step = waiting.takeFirst();
         if (DataTreeItem *item = FindItem(folder, step)) {
-            while (item && step != target) {
+            while (item && step != next[step]) {
                 step = next[step];
                 hasGrown |= !item->Get<Place>()->isFilled;
                 Fill(*item);
@@ -609,7 +610,7 @@ DataTreeItem *CatalogueForm::FindAssemblyBelow(const QTreeWidgetItem &folder, co
             }
         }
     }
-    return hasGrown ? FindAssemblyBelow(folder, assembly) : nullptr; // another way may begin at what is there now
+    return hasGrown ? FindAssemblyBelow(folder, assemblies) : nullptr; // another way may begin at what is there now
 }
 
 // Circuit diagrams
@@ -712,17 +713,14 @@ bool CatalogueForm::OffersPart(const VersionedKey &part)
     GetDbs().ReadVerwendungen(part, places);
     if (GetConfig().GetDataBaseVersion() >= 5.1)
         FindSubstituteUsages(GetDbs(), replaced, part, true);
-    for (const TVakRecord &place : std::as_const(replaced))
-        places.Add(place);
-    QSet<VersionedKey> known;
-    return places.Count() == 0 || std::ranges::any_of(places, [&](const TVakRecord &place) {
-               const VersionedKey assembly = place.GetKey(u"K_VARI"_s, u"K_VER"_s);
-               if (known.contains(assembly) || !PassesDisplayFilter(GetDbs(), RowTable, place) ||
-                   !GetDbs().MaterialPassesFilter(place))
-                   return false;
-               known.insert(assembly);
-               return HasAssembly(assembly);
-           });
+    places.AppendCopies(replaced);
+    EntryFilter filter(GetDbs());
+    QSet<VersionedKey> assemblies;
+    for (const TVakRecord &place : std::as_const(places)) {
+        if (filter.Passes(place))
+            assemblies << place.GetKey(u"K_VARI"_s, u"K_VER"_s);
+    }
+    return places.Count() == 0 || FindAssemblyBelow(*m_tree->invisibleRootItem(), assemblies);
 }
 
 bool CatalogueForm::ShowPlace(const VersionedKey &assembly, const VersionedKey &drawing, const QString &text)

@@ -95,7 +95,7 @@ private:
     bool ShowSchematic(const VersionedKey &schema);
     DataTreeItem *FindPath(const TNavigationPath &path, DataTreeItem *&above);
     DataTreeItem *FindAssembly(const VersionedKey &assembly);
-    DataTreeItem *FindAssemblyBelow(const QTreeWidgetItem &folder, const VersionedKey &assembly);
+    DataTreeItem *FindAssemblyBelow(const QTreeWidgetItem &folder, const QSet<VersionedKey> &assemblies);
     void AddSchematic(DataTreeItem *parent, const TVakRecord &row);
     DataTreeItem *FindSchematic(const VersionedKey &entry);
 

@@ -102,11 +102,12 @@ bool IsNumberTaken(TVakDbs &database, const TVakRecord &order)
     return database.GetRecords(same, orderTable, {u"O_DISPID"_s}, {order.Value(u"O_DISPID"_s)}) > 1;
 }
 
-void AddOwnAddresses(TOrder &order, TVakConfig &config, Companies &companies)
+void AddOwnAddresses(TOrder &order, TVakDbs &database)
 {
+    TVakConfig &config = database.GetConfig();
     for (const AdressKind kind : {akSupplier, akBuyer}) {
         if (LacksOwnAddress(order, config, kind))
-            SetOrderAddress(order, kind, companies.FindOrAdd(ReadDefaultAddress(config, kind)));
+            SetOrderAddress(order, kind, Companies(database).FindOrAdd(ReadDefaultAddress(config, kind)));
     }
 }
 
@@ -350,11 +351,10 @@ bool LacksOwnAddress(const TOrder &order, TVakConfig &config, AdressKind kind)
 
 void SaveQuotation(TVakDbs &database, TOrder &order, OrderSide side, const EOthersChanges::Answer &answer)
 {
-    Companies companies(database);
-    AddOwnAddresses(order, database.GetConfig(), companies);
     DbTransaction transaction(database);
     const bool isNew = order.GetOriginalValue(orderTable, u"O_ID"_s).isEmpty();
     const bool isStored = !isNew && MergeOthersChanges(database, order, side, answer);
+    AddOwnAddresses(order, database);
     TVakRecord &row = order.GetRecord();
     row.SetDateTimeValue(side == osOrder ? u"O_OFTIME"_s : u"O_QFTIME"_s, Now()); // each version has its own
     row.SetValue(side == osOrder ? u"O_OFUSER"_s : u"O_QFUSER"_s, GetLoginUserName(false));

@@ -117,6 +117,7 @@ public:
     void SetInchRulers(bool inch) { m_inchRulers = inch; }
     std::optional<bool> GetInchRulers() const { return m_inchRulers; } // nothing: as the user measures
     QString GetPreviewCaption() const;
+    QString PreviewNote;        // what people should know before they print
     void Print(QObject *owner); // asks how
     void PrintWithDialog(QObject *owner);
     // These ask nothing.

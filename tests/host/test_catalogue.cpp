@@ -338,10 +338,14 @@ TEST(Viewer, KeepsTheBasketAndPrintsTheOrder)
     EXPECT_TRUE(order.output.contains(u"\nQuantity in the basket: 4 before, now 5\nok\nok\nok\n\nok\n"_s) &&
                 order.output.contains(u"Total before tax: 22.80 EUR"_s))
         << qPrintable(order.output);
-    const ProgramRun later =
-        RunProgram({}, u"trigger File Basket...\nget Subject\nget Basket\nclick Print\nget lblPage\n"_s, data.path());
-    EXPECT_EQ(later.output,
-              u"ok\nSpring\nok\n1020300\tFuel filter\t3\tPlease by noon\t7.60 EUR\t22.80 EUR\nok\nok\n1 / 1\nok\n"_s);
+    RunProgram({},
+               u"trigger File \"Addresses for orders...\"\nclick miDelete\nselect Kinds Sender\nclick miDelete\n"
+               "click btnOk\n"_s,
+               data.path());
+    const ProgramRun later = RunProgram(
+        {}, u"trigger File Basket...\nget Subject\nget Basket\nclick Print\nget lblPage\nget lblNote\n"_s, data.path());
+    EXPECT_EQ(later.output, u"ok\nSpring\nok\n1020300\tFuel filter\t3\tPlease by noon\t7.60 EUR\t22.80 EUR\nok\nok\n"
+                            "1 / 1\nok\nRecipient and sender are missing here.\nok\n"_s);
 }
 
 TEST(Viewer, AsksBeforeItOrdersWhatDoesNotFitTheOpenMachine)
@@ -350,7 +354,7 @@ TEST(Viewer, AsksBeforeItOrdersWhatDoesNotFitTheOpenMachine)
     EXPECT_EQ(Answers({}, u"set edtModel HL20\nset edtSerNo 345\nclick Btn_start_Ser\ntrigger File Search...\n"_s +
                               order.arg(3020200) + u"get LabelInstruction\nclick btnNo\n"_s + order.arg(3020210) +
                               u"get Basket\n"_s),
-              (QStringList{u"3020200 does not fit what is shown now. Order it all the same?"_s,
+              (QStringList{u"This does not fit what is shown now. Order it all the same?"_s,
                            u"3020210\tTyre 27x8.50-15\t1\t\t138.00 EUR\t138.00 EUR"_s}));
 }
 

@@ -225,7 +225,7 @@ TFormBestAdrGrid::TFormBestAdrGrid(QObject *owner)
 void TFormBestAdrGrid::SetAddressKind(AdressKind kind)
 {
     m_kind = kind;
-    m_grid->SetColumns({{{}, 4},
+    m_grid->SetColumns({{u"!!Als Standard definieren"_s, 22},
                         {u"!!Nr"_s, 10, Qt::AlignLeft, kind == akBuyer},
                         {u"!!Firma"_s, 22},
                         {u"!!Name"_s, 18},

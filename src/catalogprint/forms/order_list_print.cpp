@@ -129,6 +129,8 @@ void PrintOrderList(TVakForm &owner, const QString &orderKey, bool asOrder, cons
         throw CVException(TranslateText(u"!!Es gibt keine solche Bestellung."_s));
     if (printed && !data.CutTexts.isEmpty())
         TellCutTexts(*layout, data.CutTexts);
+    if (!data.HasOwnAddress())
+        engine.PreviewNote = TranslateText(u"!!Hier fehlen Empfänger und Absender."_s);
     if (printed)
         engine.Preview(true);
 }

@@ -18,6 +18,10 @@ public:
     bool IsQuote() const override { return GetOrderType() == 2; }
     int GetOrderType() const override;
     TBestellTypen GetOrderTypes() const override;
+    bool HasOwnAddress() const override
+    {
+        return !m_addresses[akSupplier].IsEmpty() || !m_addresses[akBuyer].IsEmpty();
+    }
     QStringList GetFieldGroups(int fieldKind) const override;
     QStringList GetGroupFields(const QString &group, int fieldKind) const override;
     QString GetGroupCaption(const QString &group) const override;

@@ -15,6 +15,10 @@ public:
     void Load(const QString &orderId, TVakConfig &config, TVakDbs &database);
     bool IsQuoteFinal() const { return m_order.IsQuoted(); }
     bool IsOrderFinal() const { return m_order.IsOrdered(); }
+    bool HasOwnAddress() const
+    {
+        return !m_order.GetSupplierAddress().isEmpty() || !m_order.GetDealerAddress().isEmpty();
+    }
     int GetItemCount() const { return int(m_items[Kind].size()); }
     int GetAddChargeCount() const { return m_order.Charges.Count(); }
 

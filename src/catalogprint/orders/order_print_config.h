@@ -53,6 +53,7 @@ public:
     int GetPositionCount() const { return m_adapter->GetPositionCount(); }
     int GetChargeCount() const { return m_adapter->GetChargeCount(); }
     int GetOrderType() const { return m_adapter->GetOrderType(); }
+    bool HasOwnAddress() const { return m_adapter->HasOwnAddress(); }
     QString GetDealerLogoFile() const { return m_adapter->GetDealerLogoFile(); }
 
     QString GetFunctionValue(const QString &name, bool placeholder) override;

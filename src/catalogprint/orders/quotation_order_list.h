@@ -18,6 +18,7 @@ public:
     bool IsRequest() const override { return false; }
     int GetOrderType() const override { return IsOrder() ? 0 : IsQuote() ? 2 : -1; }
     TBestellTypen GetOrderTypes() const override;
+    bool HasOwnAddress() const override { return m_data.HasOwnAddress(); }
     QString GetDealerLogoFile() const override { return m_data.GetHeaderValue(u"HEADER.DEALER-LOGO"_s); }
     QStringList GetFieldGroups(int fieldKind) const override { return m_data.GetSections(fieldKind); }
     QStringList GetGroupFields(const QString &group, int fieldKind) const override

@@ -249,7 +249,7 @@ private:
 TFormCVVakPreview::TFormCVVakPreview(QObject *owner, const PrintSource &source)
     : TVakForm(owner), m_output(source, logicalDpiX(), logicalDpiY()), m_toolBar(new TCVToolBar(nullptr, tstSmall)),
       m_scrollBox(new QScrollArea), m_paintBox(new PaintBox(*this)), m_leftRuler(new Ruler(*this, Qt::Vertical)),
-      m_topRuler(new Ruler(*this, Qt::Horizontal)), m_zoomText(new QLabel), m_pageText(new QLabel),
+      m_topRuler(new Ruler(*this, Qt::Horizontal)), m_note(new QLabel), m_zoomText(new QLabel), m_pageText(new QLabel),
       m_scrollBar(new QScrollBar(Qt::Horizontal))
 {
     setObjectName(u"FormCVVakPreview"_s);
@@ -287,6 +287,10 @@ TFormCVVakPreview::TFormCVVakPreview(QObject *owner, const PrintSource &source)
 
     auto *status = new QStatusBar;
     status->setObjectName(u"stbMain"_s);
+    m_note->setObjectName(u"lblNote"_s);
+    m_note->setWordWrap(true);
+    m_note->setMargin(ScaleToDpi(6));
+    m_note->hide();
     m_zoomText->setObjectName(u"lblZoom"_s);
     m_pageText->setObjectName(u"lblPage"_s);
     m_scrollBar->setObjectName(u"Scrollbar"_s);
@@ -308,6 +312,7 @@ TFormCVVakPreview::TFormCVVakPreview(QObject *owner, const PrintSource &source)
     layout->setContentsMargins({});
     layout->setSpacing(0);
     layout->addWidget(m_toolBar);
+    layout->addWidget(m_note);
     layout->addLayout(page, 1);
     layout->addWidget(status);
     SetInchRulers(QLocale::system().measurementSystem() == QLocale::ImperialUSSystem);
@@ -326,6 +331,12 @@ QAction *TFormCVVakPreview::AddButton(const QString &name, const QString &pictur
     connect(action, &QAction::triggered, this, Guarded([click = std::move(click)] { click(); }));
     m_toolBar->addAction(action);
     return action;
+}
+
+void TFormCVVakPreview::ShowNote(const QString &text)
+{
+    m_note->setText(text);
+    m_note->setVisible(!text.isEmpty());
 }
 
 void TFormCVVakPreview::SetInchRulers(bool inch)

@@ -39,6 +39,7 @@ public:
     TFormCVVakPreview(QObject *owner, const PrintSource &source);
 
     void SetInchRulers(bool inch);
+    void ShowNote(const QString &text);
     // The user wants to print the document, or to save it as PDF.
     std::function<void(TVakForm &form, bool pdf)> OnAction;
 
@@ -67,6 +68,7 @@ private:
     PaintBox *const m_paintBox;
     Ruler *const m_leftRuler;
     Ruler *const m_topRuler;
+    QLabel *const m_note;
     QLabel *const m_zoomText;
     QLabel *const m_pageText;
     QScrollBar *const m_scrollBar;

@@ -21,6 +21,7 @@ void ShowPreview(TCVVPEngine &engine, bool fitToMainWindow)
 {
     TFormCVVakPreview form(TVakForm::GetMainForm(), engine);
     form.setWindowTitle(engine.GetPreviewCaption());
+    form.ShowNote(engine.PreviewNote);
     if (engine.GetInchRulers())
         form.SetInchRulers(*engine.GetInchRulers());
     form.OnAction = [&engine](TVakForm &owner, bool pdf) {
