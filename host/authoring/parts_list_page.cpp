@@ -405,6 +405,8 @@ void PartsListPage::SetKinds()
 {
     for (const int row : std::as_const(m_shownRows))
         GetList().GetEntry(row).SetKindBySubAssembly();
+    if (FieldEdit *kind = m_fields->GetEdit(u"K_ART"_s)) // where the catalogue shows it
+        kind->SetValue(GetList().GetEntry(m_shownRows.first()).GetRecord().ValueOrEmpty(u"K_ART"_s));
 }
 
 // Once for each that is entered: the other one can be changed afterwards.

@@ -102,13 +102,16 @@ bool IsNumberTaken(TVakDbs &database, const TVakRecord &order)
     return database.GetRecords(same, orderTable, {u"O_DISPID"_s}, {order.Value(u"O_DISPID"_s)}) > 1;
 }
 
-void AddOwnAddresses(TOrder &order, TVakDbs &database)
+// Those that the order lacks, by kind.
+std::map<AdressKind, CompanyAddress> FindOwnAddresses(const TOrder &order, TVakDbs &database)
 {
     TVakConfig &config = database.GetConfig();
+    std::map<AdressKind, CompanyAddress> addresses;
     for (const AdressKind kind : {akSupplier, akBuyer}) {
         if (LacksOwnAddress(order, config, kind))
-            SetOrderAddress(order, kind, Companies(database).FindOrAdd(ReadDefaultAddress(config, kind)));
+            addresses[kind] = Companies(database).FindOrAdd(ReadDefaultAddress(config, kind));
     }
+    return addresses;
 }
 
 void OrderQuotedItem(TBasketItem &item)
@@ -351,10 +354,14 @@ bool LacksOwnAddress(const TOrder &order, TVakConfig &config, AdressKind kind)
 
 void SaveQuotation(TVakDbs &database, TOrder &order, OrderSide side, const EOthersChanges::Answer &answer)
 {
+    const std::map<AdressKind, CompanyAddress> ownAddresses = FindOwnAddresses(order, database);
     DbTransaction transaction(database);
     const bool isNew = order.GetOriginalValue(orderTable, u"O_ID"_s).isEmpty();
     const bool isStored = !isNew && MergeOthersChanges(database, order, side, answer);
-    AddOwnAddresses(order, database);
+    for (const auto &[kind, address] : ownAddresses) { // only now: nobody has changed them
+        if (GetOrderAddress(order, kind).id.isEmpty())
+            SetOrderAddress(order, kind, address);
+    }
     TVakRecord &row = order.GetRecord();
     row.SetDateTimeValue(side == osOrder ? u"O_OFTIME"_s : u"O_QFTIME"_s, Now()); // each version has its own
     row.SetValue(side == osOrder ? u"O_OFUSER"_s : u"O_QFUSER"_s, GetLoginUserName(false));
