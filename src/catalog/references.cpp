@@ -69,6 +69,14 @@ const std::vector<Reference> &ReferencesTo(MachineDocument kind)
     return kind == MachineDocument::Chapter ? chapterReferences : schematicReferences;
 }
 
+// Whether rows beside those that move have the new number. Where the database does not tell capitals apart, a number of
+// which only these were corrected finds the very rows that move.
+bool IsTaken(TVakDbsBase &database, const QString &table, const QStringList &fields, const QStringList &from,
+             const QStringList &to)
+{
+    return database.RecordExists(table, fields, to) && !database.RecordExists(table, fields + fields, from + to);
+}
+
 // One by one: some have their place already. What stays with the former number would belong to the next one that gets
 // it.
 void MoveSingleRows(TVakDbsBase &database, const Reference &reference, const QStringList &primaryKey,
@@ -98,7 +106,7 @@ void MoveReferences(TVakDbsBase &database, const std::vector<Reference> &referen
         const QStringList primaryKey =
             database.GetConfig().GetDataBaseDescription()->GetPrimaryKeyFields(reference.table);
         if (primaryKey.contains(reference.numberField) &&
-            database.RecordExists(reference.table, fields, reference.Values(to)))
+            IsTaken(database, reference.table, fields, reference.Values(from), reference.Values(to)))
             MoveSingleRows(database, reference, primaryKey, from, to);
         else
             database.UpdateRecord(reference.table, fields, reference.Values(from),
@@ -118,7 +126,8 @@ void DeleteWhatBelongsTo(TVakDbsBase &database, const std::vector<Reference> &re
 void MoveDocumentLinks(TVakDbsBase &database, const QStringList &ownerFields, const VersionedKey &from,
                        const VersionedKey &to)
 {
-    database.DeleteRecordsWithTexts(u"DOKULINK"_s, ownerFields, to.Values());
+    if (IsTaken(database, u"DOKULINK"_s, ownerFields, from.Values(), to.Values()))
+        database.DeleteRecordsWithTexts(u"DOKULINK"_s, ownerFields, to.Values());
     database.UpdateRecord(u"DOKULINK"_s, ownerFields, from.Values(),
                           {{ownerFields[0], to.number}, {ownerFields[1], to.version}}, nullptr);
 }
@@ -140,10 +149,11 @@ bool CanMoveMachineDocument(TVakDbsBase &database, MachineDocument kind, const V
     for (const Reference &reference : ReferencesTo(kind)) {
         if (reference.table == StructureTable || !database.DbFieldExists(reference.table, reference.versionField))
             continue;
-        if (database.RecordExists(reference.table, reference.Fields(), reference.Values(to)) ||
+        const QStringList fields = reference.Fields();
+        if (IsTaken(database, reference.table, fields, reference.Values(from), reference.Values(to)) ||
             !database.ValueFitsField(to.number, reference.table, reference.numberField))
             return false;
-        isUsed = isUsed || database.RecordExists(reference.table, reference.Fields(), reference.Values(from));
+        isUsed = isUsed || database.RecordExists(reference.table, fields, reference.Values(from));
     }
     return isUsed;
 }

@@ -1,5 +1,8 @@
 #include "catalog/catalogue_node.h"
 #include "catalog/references.h"
+#include "dbbackends/database_settings.h"
+#include "dbbackends/jdbc.h"
+#include "support/catalogue/maria_server.h"
 #include "support/catalogue/test_catalogue.h"
 
 namespace
@@ -144,6 +147,35 @@ TEST_F(Assemblies, PartsAreRenamedWhereverTheyAreUsed)
     EXPECT_EQ(Parts(u"G"_s), u"P9 P2"_s);
     EXPECT_TRUE(database.RecordExists(u"S_ITEMS"_s, {u"SI_MATNR"_s}, {u"P9"_s}));
     EXPECT_FALSE(part.IsValidKeyValue(PartNumber, u"  "_s));
+}
+
+// On a server that takes "p1" for "P1".
+TEST(AssembliesOnServers, KeepPricesAndDocumentsWhenOnlyCapitalsAreCorrected)
+{
+    AssemblyData data(u"MySQLNative"_s);
+    TVakDbsExe &database = data.database;
+    const struct {
+        QString table;
+        QString field;
+    } places[] = {{PartTable, PartNumber}, {u"PREISE"_s, u"P_MATNR"_s}, {u"DOKULINK"_s, u"D_MATNR"_s}};
+    TJDBCConnection session(u"jdbc:mariadb://127.0.0.1:%1/%2"_s.arg(MariaServer::Get().Port())
+                                .arg(data.config.Read(Settings::mySqlDatabase)),
+                            MariaServer::user, MariaServer::password);
+    for (const auto &[table, field] : places) {
+        session.Execute(u"alter table %1 convert to character set utf8mb4 collate utf8mb4_general_ci"_s.arg(
+            database.GetSqlTableName(table)));
+        if (table != PartTable)
+            database.InsertRecord(table, {{field, u"P1"_s}}, nullptr);
+    }
+    TMaterial part;
+    ASSERT_TRUE(part.LoadByKey(database, {u"P1"_s, {}}));
+    part.SetMaterialNumber(u"p1"_s);
+    part.Update(database, nullptr);
+    for (const auto &[table, field] : places) {
+        TVakRecord row;
+        EXPECT_TRUE(database.GetRecord(row, table, {field}, {u"P1"_s}));
+        EXPECT_EQ(row.ValueOrEmpty(field), u"p1"_s) << qPrintable(table);
+    }
 }
 
 TEST_F(Assemblies, AreSavedAsAWholeUnderANewKey)
