@@ -376,6 +376,9 @@ SqlSession &TVakDbsDataBaseH2::Open(Database &database, bool write)
     database.openForWrite = m_serverMode || LockFiles(database, write);
     database.wasWritten = database.wasWritten || database.openForWrite;
     database.session = OpenSession(database, database.openForWrite);
+    if (m_serverMode) // which would take our zone
+        ReadClock(*database.session,
+                  u"call formatdatetime(current_timestamp, 'yyyy-MM-dd HH:mm:ss.SSS', 'en', 'UTC')"_s);
     letGo.dismiss();
     database.wasOpen = true;
     database.lastUse.start();

@@ -128,6 +128,7 @@ const TVakDbsDataBaseServer::ErrorCodes &TVakDbsDatabaseADOMSSQL::GetErrorCodes(
 
 void TVakDbsDatabaseADOMSSQL::PrepareSession(SqlSession &session)
 {
+    ReadClock(session, u"select convert(varchar(23), getdate(), 121)"_s);
     m_version = SelectValue(session, u"SELECT SERVERPROPERTY('productversion')"_s);
     ReadDatabaseProperties(session);
     if (m_snapshots && m_snapshotState == '1'_L1)

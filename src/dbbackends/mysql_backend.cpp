@@ -91,6 +91,7 @@ const TVakDbsDataBaseServer::ErrorCodes &TVakDbsDataBaseMySQLDAC::GetErrorCodes(
 void TVakDbsDataBaseMySQLDAC::PrepareSession(SqlSession &session)
 {
     constexpr int restOfMessage = 100'000;
+    ReadClock(session, u"select sysdate(6)"_s);
     m_maxBlobSize = SelectValue(session, u"select @@max_allowed_packet"_s).toLongLong() - restOfMessage;
     // The driver speaks UTF-8. Tables of other character sets hold texts as the settings say.
     m_isUnicode = session

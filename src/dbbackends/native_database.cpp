@@ -371,13 +371,13 @@ bool HoldsUtf8(TVakDbsDataBase &backEnd, const QString &table)
 class RecordFitter
 {
 public:
-    RecordFitter(TVakDbsDataBase &backEnd, const QString &table, bool keepTimeStamp, QStringList *warnings)
+    RecordFitter(TVakDbsDataBaseSQL &backEnd, const QString &table, bool keepTimeStamp, QStringList *warnings)
         : m_table(table), m_fields(backEnd.GetFieldInfos(table)), m_inUtf8(HoldsUtf8(backEnd, table)),
           m_warnings(warnings)
     {
         const auto description = backEnd.GetConfig().GetDataBaseDescription();
         if (!keepTimeStamp && description->FindFieldExact(table, stampField))
-            m_stamp = NowToHexStamp();
+            m_stamp = backEnd.GetStampOfNow();
     }
 
     void Fit(TVakRecord &record)

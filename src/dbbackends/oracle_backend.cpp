@@ -86,6 +86,7 @@ std::unique_ptr<SqlSession> TVakDbsDatabaseSQLOracleNative::OpenSession(const QS
 void TVakDbsDatabaseSQLOracleNative::PrepareSession(SqlSession &session)
 {
     m_tablesInBytes.clear();
+    ReadClock(session, u"select to_char(systimestamp, 'YYYY-MM-DD HH24:MI:SS.FF3') from dual"_s);
     session.Execute(u"alter session set current_schema = "_s + m_owner);
     for (const QString &statement : std::as_const(m_initStatements)) {
         if (!statement.trimmed().isEmpty())

@@ -101,6 +101,17 @@ QStringList JoinIndexColumns(ResultSet &rows)
 
 TVakDbsDataBaseSQL::~TVakDbsDataBaseSQL() = default;
 
+void TVakDbsDataBaseSQL::ReadClock(SqlSession &session, const QString &sql)
+{
+    QDateTime time;
+    try {
+        time = QDateTime::fromString(SelectValue(session, sql).left(23) + u'Z', Qt::ISODateWithMs); // with milliseconds
+    } catch (const std::exception &e) {
+        qWarning("The server does not tell its time: %s", qUtf8Printable(GetExceptionTextW(e)));
+    }
+    m_clockAhead = time.isValid() ? ToDateTime(time) - Now() : 0;
+}
+
 TMapStrToFieldInfo TVakDbsDataBaseSQL::ReadTableFieldInfos(const QString &table)
 {
     TMapStrToFieldInfo infos;

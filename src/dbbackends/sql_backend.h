@@ -50,6 +50,8 @@ public:
                               const TVakRecord &record, bool like);
     void DeleteRecords(const QString &table, const QStringList &keyFields, const QList<QStringList> &keys, bool like);
     void DeleteAllRecords(const QString &table);
+    // For T_STAMP. On a server it is that of the server's clock: those of its users differ, and lie in several zones.
+    QString GetStampOfNow() const { return DateTimeToHexStamp(Now() + m_clockAhead); }
     // An empty blob is stored as null.
     void WriteBlob(const QString &table, const QStringList &keyFields, const QStringList &keyValues,
                    const QString &blobField, const QByteArray &blob);
@@ -110,6 +112,8 @@ protected:
     // What whole rows are read with. "(BLOB)" may stand in place of a blob.
     virtual QString GetAllColumns(const QString &table) { return u"*"_s; }
 
+    // The select gives the server's time as "yyyy-mm-dd hh:nn:ss", with any fractions.
+    void ReadClock(SqlSession &session, const QString &sql);
     TMapStrToFieldInfo ReadTableFieldInfos(const QString &table) override;
     // Queries that read from this connection fetch what is left.
     void DetachQueries(const SqlSession &session);
@@ -132,6 +136,7 @@ private:
 
     std::vector<Query> m_queries;
     int m_level = 0;
+    TDateTime m_clockAhead = 0; // how far the server's clock is before ours
     inline static quint64 m_writes = 0;
 };
 

@@ -221,7 +221,8 @@ TEST_F(ServerStatements, ReplaceRowsInOracleWhereThatIsWanted)
     NotedServer &server = backEnd.server;
     DbLogin login;
     static_cast<TVakDbsDatabaseSQLOracleNative &>(backEnd).Connect(login);
-    EXPECT_EQ(server.statements,
+    EXPECT_NEAR(HexStampToDateTime(backEnd.GetStampOfNow()), Now(), 0.01) << "this server does not tell its time";
+    EXPECT_EQ(server.statements.filter(u"alter"_s),
               (QStringList{u"alter session set current_schema = CAT"_s, u"alter session set nls_sort = binary"_s}));
     server.answers = {{u"select * from CAT.mat"_s, {{u"M_MATNR"_s, u"1"_s}, {u"M_BESTNR"_s, u" "_s}}}};
     const auto update = [&](const QString &number) {

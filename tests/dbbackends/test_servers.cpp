@@ -80,6 +80,29 @@ TEST_F(MariaCatalogue, ReadsTextsInTheOrderOfTheirIndex)
     EXPECT_TRUE(extra.contains(u"Using where"_s) && !extra.contains(u"filesort"_s)) << qPrintable(extra);
 }
 
+// Authors in several zones write rows of one catalogue.
+TEST_F(MariaCatalogue, StampsRowsByTheClockOfTheServer)
+{
+    const QByteArray zone = qgetenv("TZ");
+    const auto restore = qScopeGuard([&] {
+        zone.isNull() ? qunsetenv("TZ") : qputenv("TZ", zone);
+        tzset();
+    });
+    TDateTime stamps[2];
+    for (const int author : {0, 1}) {
+        qputenv("TZ", author == 0 ? "UTC-9" : "UTC+5");
+        tzset();
+        database.SetConnected(false);
+        database.SetConnected(true);
+        Insert(QString::number(author));
+        TVakRecord row;
+        database.GetRecord(row, PartTable, {PartNumber}, {QString::number(author)});
+        stamps[author] = HexStampToDateTime(row.Value(u"T_STAMP"_s));
+    }
+    const double minute = 1.0 / (24 * 60);
+    EXPECT_NEAR(stamps[0], stamps[1], minute);
+}
+
 TEST_F(MariaCatalogue, GoesOnWhenTheServerIsBack)
 {
     MariaServer &server = MariaServer::Get();
