@@ -39,18 +39,23 @@ bool ExchangeFolders(const QString &a, const QString &b)
                      QFile::encodeName(PathMap::ToNative(b)).constData(), RENAME_EXCHANGE) == 0;
 }
 
-// Settings can name any folder, and network disks put their own things into all of them: only the files of the index
-// go, and the rest moves into its new folder.
-void DeleteIndex(const QString &folder, const QString &newFolder)
+// Settings can name any folder, and network disks put their own things into all of them.
+bool IsOfIndex(const QString &file)
 {
     static const QRegularExpression ownName(
         u"^(_[0-9a-z]+(_[0-9a-z]+)?\\.(cf[sx]|fdt|fdx|fnm|frq|prx|nrm|ti[is]|tv[dfx]|"
         "del|[fs]\\d+)|segments(_[0-9a-z]+|\\.gen)|write\\.lock|password\\.check)$"_s,
         QRegularExpression::CaseInsensitiveOption);
+    return ownName.match(UniExtractFileName(file)).hasMatch();
+}
+
+// Only the files of the index go; the rest moves into its new folder.
+void DeleteIndex(const QString &folder, const QString &newFolder)
+{
     const auto all = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
     for (const QFileInfo &entry : QDir(PathMap::ToNative(folder)).entryInfoList(all)) {
         const QString file = folder + u'\\' + entry.fileName();
-        if (!entry.isDir() && ownName.match(entry.fileName()).hasMatch())
+        if (!entry.isDir() && IsOfIndex(file))
             UniDeleteFile(file);
         else if (UniDirectoryExists(newFolder))
             UniRenameFile(file, FindFreeName(newFolder + u'\\' + entry.fileName(), PathExists));
@@ -209,7 +214,12 @@ std::optional<qsizetype> TVakCopyLuceneWorker::Prune(const QString &source, cons
         Tell(report, writtenByOthers, mlError);
         return {};
     }
-    if (!TCVPathCopy::CopyTreeExcluding(source, TargetFolder, {u"write.lock"_s}, report))
+    TCVPathCopy files;
+    files.ExcludedFolders = {u"write.lock"_s};
+    files.Accepts = [folder = StripTrailingDelimiters(source)](const QString &file) {
+        return UniExtractFileDir(file) == folder && IsOfIndex(file);
+    };
+    if (!files.Execute(source, TargetFolder, report))
         return {};
     TCVLucene copy(TargetFolder, Password);
     const auto fail = [&]() -> std::optional<qsizetype> {

@@ -91,6 +91,9 @@ TEST_F(FulltextProcess, TellsWhatFails)
 TEST_F(FulltextCopy, HasTheDocumentsOfTheCopy)
 {
     FulltextTest::folder.Write(u"Copy/_9.fdt"_s, "old");
+    UniForceDirectories(source + u"\\.Trash-1000"_s); // of a network disk
+    for (const QString &file : {u"\\.Trash-1000\\_0.fdt"_s, u"\\photo.jpg"_s})
+        WriteStringToFile(source + file, "two");
     for (const QString &password : {QString(), u"new"_s}) {
         TVakConfigExe copyConfig;
         copyConfig.SetMainConfigFile(FulltextTest::folder.Path(u"copy.cvk"_s), true);
@@ -101,6 +104,7 @@ TEST_F(FulltextCopy, HasTheDocumentsOfTheCopy)
         EXPECT_EQ(Read(target, password), (Texts{{u"a"_s, u"one"_s}, {u"c"_s, u"three"_s}}));
         EXPECT_EQ(copyConfig.ReadEncryptedString(Settings::fulltextPasswordKey),
                   password.isEmpty() ? u"old"_s : password);
+        EXPECT_FALSE(PathExists(target + u"\\.Trash-1000"_s));
         for (const QString &file : ListFilesInDirectory(target))
             EXPECT_FALSE(FulltextTest::folder.Read(u"Copy/"_s + file).contains("two")) << "b is still there";
     }
