@@ -8,10 +8,7 @@
 #include "config/user_folder.h"
 #include "dbbackends/h2_backend.h"
 
-#include <QDirIterator>
-
 #include <fcntl.h>
-#include <future>
 #include <unistd.h>
 
 namespace
@@ -21,46 +18,40 @@ const QString newFolder = u"\\.new-medium"_s;
 const QString formerFolder = u"\\.former-medium"_s;
 const QString dataFolder = u"\\Data"_s;
 
-// Else a disk that is taken away could hold the names of the new files without their content. A slow one takes minutes
-// for that, and users can cancel while it writes the files; then the result is false.
-bool SyncDisk(const QString &folder, RunReport &report, const QFileInfoList &files = {})
+// Else a disk that is taken away could hold the names of the new files without their content.
+void SyncDisk(const QString &folder)
 {
-    const auto add = [](qint64 sum, const QFileInfo &file) { return sum + file.size(); };
-    report.Step(TranslateWideText(u"!!Der Datenträger wird beschrieben"_s),
-                std::accumulate(files.begin(), files.end(), qint64(0), add));
-    std::atomic<qint64> written = 0;
-    std::atomic_bool isCancelled = false;
-    const auto disk = std::async(std::launch::async, [&, path = QFile::encodeName(PathMap::ToNative(folder))] {
-        constexpr qint64 portion = 1 << 22;
-        for (const QFileInfo &info : files) {
-            QFile file(info.filePath());
-            if (!file.open(QIODevice::ReadOnly))
-                continue;
-            for (qint64 start = 0; start < info.size() && !isCancelled; start += portion) {
-                sync_file_range(file.handle(), start, portion, SYNC_FILE_RANGE_WRITE | SYNC_FILE_RANGE_WAIT_AFTER);
-                written += std::min(portion, info.size() - start);
-            }
-        }
-        const int handle = isCancelled ? -1 : open(path.constData(), O_RDONLY | O_CLOEXEC);
-        if (handle < 0)
-            return;
-        syncfs(handle);
-        close(handle);
-    });
-    while (disk.wait_for(std::chrono::milliseconds(20)) != std::future_status::ready) {
-        report.Position(written);
-        isCancelled = !files.isEmpty() && report.Cancelled();
-    }
-    return !report.Cancelled();
+    const int handle = open(QFile::encodeName(PathMap::ToNative(folder)).constData(), O_RDONLY | O_CLOEXEC);
+    if (handle < 0)
+        return;
+    syncfs(handle);
+    close(handle);
 }
 
-QFileInfoList ListFiles(const QString &folder)
+// A slow disk takes minutes for that. False when the user cancels meanwhile.
+bool WriteToDisk(const QString &folder, RunReport &report)
 {
-    QFileInfoList files;
-    for (QDirIterator file(PathMap::ToNative(folder), QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
-         file.hasNext();)
-        files << file.nextFileInfo();
-    return files;
+    QStringList files;
+    FindFilesToList(files, folder, u"*"_s, true, true);
+    const auto add = [](qint64 sum, const QString &file) { return sum + QueryFileSize(file); };
+    report.Step(TranslateWideText(u"!!Der Datenträger wird beschrieben"_s),
+                std::accumulate(files.begin(), files.end(), qint64(0), add));
+    qint64 written = 0;
+    for (const QString &name : std::as_const(files)) {
+        QFile file(PathMap::ToNative(name));
+        if (!file.open(QIODevice::ReadOnly))
+            continue;
+        constexpr qint64 portion = 1 << 20; // waits until the disk takes it, so that the window lives on
+        for (qint64 start = 0; start < file.size(); start += portion) {
+            sync_file_range(file.handle(), start, portion, SYNC_FILE_RANGE_WRITE);
+            report.Position(written + start);
+            if (report.Cancelled())
+                return false;
+        }
+        written += file.size();
+    }
+    SyncDisk(folder);
+    return true;
 }
 
 void MarkAsUnfinished(const QString &folder)
@@ -157,7 +148,7 @@ void NewMedium::DeleteFormer(const QString &mediumFolder, const QStringList &par
 
 bool NewMedium::Exchange(const QStringList &parts, RunReport &report)
 {
-    if (!SyncDisk(m_folder, report, ListFiles(m_folder)))
+    if (!WriteToDisk(m_folder, report))
         return false;
     auto putBack = qScopeGuard([this, isComplete = !IsMediumUnfinished(m_mediumFolder)] {
         if (MoveBack() && isComplete)
@@ -174,7 +165,7 @@ bool NewMedium::Exchange(const QStringList &parts, RunReport &report)
     if (!UnmarkAsUnfinished(m_mediumFolder))
         throw EFCreateError(GetUnfinishedNote(m_mediumFolder));
     putBack.dismiss();
-    SyncDisk(m_mediumFolder, report); // before the former files are deleted
+    SyncDisk(m_mediumFolder); // before the former files are deleted
     return true;
 }
 
