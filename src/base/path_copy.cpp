@@ -17,7 +17,7 @@ bool MakeSharedFolder(const QString &path)
     if (parent == path || !MakeSharedFolder(parent))
         return false;
     if (!QDir().mkdir(path))
-        return QFileInfo(path).isDir(); // another program was quicker
+        return errno == EEXIST && QFileInfo(path).isDir(); // another program was quicker
     ShareWithFolder(path);
     return true;
 }

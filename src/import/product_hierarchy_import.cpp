@@ -101,7 +101,7 @@ bool ProductHierarchyImport::ImportModel(int row, const QStringList &cells)
     TVakRecord record;
     m_modelFields.FillRecord(cells, record);
     FillSystemFields(m_hierarchy.mapping, {moduleField, moduleVersionField}, cells, record);
-    if (m_run.IsBehindTable() && record.Value(moduleField).isEmpty())
+    if (m_run.IsBehindTable() && !m_database.BaugruppeExists(record.GetKey(moduleField, moduleVersionField)))
         return false; // a sum or a date
     if (!CheckLevels(row, levels, record))
         return false;

@@ -57,7 +57,7 @@ struct ProductHierarchy : SampleForms {
                                                                        "ALT;LADER;A1;RL.40\n"
                                                                        ";;;\n"
                                                                        "Summe: 6;;;\n"
-                                                                       "Stand:;2026;12;\n");
+                                                                       "Stand:;2026;12;31\n");
     const QString texts = catalogue.folder.Write(u"texts.csv"_s, "Schluessel;Sprache;Text;Bild\n"
                                                                  "NEU;DE;Neue Firma;HL\n"
                                                                  "NEU;EN;New company;\n"
