@@ -74,8 +74,10 @@ TEST_F(ConnectionForm, ShowsWhatTheCatalogueCameWith)
 {
     config.WriteString(u"USER\\Update\\Download\\Http\\URL"_s, u"http://catalogue"_s);
     config.SetFileForKey(u"USER"_s, dir.Path(u"user.cvk"_s), true);
-    config.WriteString(u"USER\\Update\\Download\\Http\\URL"_s, u"http://user"_s);
-    config.WriteInteger(u"USER\\Update\\Download\\Protocol"_s, wpFile);
+    EXPECT_TRUE(Edit(btOK, [](QDialog &form) {
+        Find<QLineEdit>(form, u"ed_BasisUrl"_s).setText(u"http://user"_s);
+        Find<QTabWidget>(form, u"PC_Protocol"_s).setCurrentIndex(wpFile);
+    }));
     const auto reset = [](QDialog &form) {
         EXPECT_EQ(Find<QLineEdit>(form, u"ed_BasisUrl"_s).text(), u"http://user"_s);
         Find<QPushButton>(form, u"btnReset"_s).click();
