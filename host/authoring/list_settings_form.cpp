@@ -30,10 +30,9 @@ ListSettingsForm::ListSettingsForm(QObject *owner)
         setWindowTitle(windowTitle() + u": "_s + variant);
     ResizeToText(130, 40);
     m_names->setCurrentRow(0);
-    m_searchPages->OnChange = [this] { m_hasOtherPages = true; };
     AskBeforeLoss([this] {
         return m_columns->GetChanged() || std::ranges::find(m_changed, true) != m_changed.end() ||
-               m_search->HasChanges() || m_hasOtherPages;
+               m_search->HasChanges() || m_searchPages->HasChanges();
     });
 }
 
@@ -107,6 +106,8 @@ void ListSettingsForm::Store()
 {
     ShowType(m_type); // takes over what is being entered
     TVakConfig &config = GetConfig();
+    if (!m_searchPages->CanSave(config, Settings::searchPagesKey))
+        return;
     ConfigCache bracket(config);
     for (size_t i = 0; i < m_types.size(); ++i) {
         const TEbenenDaten &type = m_types[i];
@@ -118,8 +119,7 @@ void ListSettingsForm::Store()
         config.WriteString(key + u"\\BlattIndexFeld"_s, type.BlattIndexFeld);
     }
     m_search->SaveSettings();
-    if (m_hasOtherPages) // else somebody else's stay
-        m_searchPages->SaveToConfig(config, Settings::searchPagesKey);
+    m_searchPages->SaveToConfig(config, Settings::searchPagesKey);
     bracket.Finish();
     config.ResetCaches(true);
     accept();

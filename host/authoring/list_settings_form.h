@@ -24,8 +24,7 @@ private:
 
     std::vector<TEbenenDaten> m_types;
     std::vector<bool> m_changed;
-    bool m_hasOtherPages = false; // in the search window
-    int m_type = -1;              // the one in the editor
+    int m_type = -1; // the one in the editor
     QListWidget *const m_names;
     TFormStkListeFelderIntern *const m_columns;
     TFormSearchPartSetup *const m_search;

@@ -49,3 +49,46 @@ QMap<QString, Value> MergeChanges(const QMap<QString, Value> &loaded, const QMap
     }
     return merged;
 }
+
+// The same for lists, whose order is one more value, named orderName. What was added comes behind the row that it was
+// put behind. NameOf tells by what people know a row.
+template <typename List, typename NameOf>
+List MergeLists(const List &loaded, const List &mine, const List &stored, NameOf nameOf, const QString &orderName,
+                bool keepMine, QStringList &both)
+{
+    QStringList names[3];
+    QMap<QString, typename List::value_type> rows[3];
+    for (int i = 0; const List *list : {&loaded, &mine, &stored}) {
+        for (const auto &row : *list) {
+            QString name = nameOf(row);
+            while (rows[i].contains(name))
+                name += u'\'';
+            names[i] << name;
+            rows[i].insert(name, row);
+        }
+        ++i;
+    }
+    const auto orderOf = [&](QStringList list) { // of what all have
+        list.removeIf([&](const QString &name) {
+            return std::ranges::any_of(rows, [&](const auto &known) { return !known.contains(name); });
+        });
+        return QMap<QString, QStringList>{{orderName, list}};
+    };
+    const auto merged = MergeChanges(rows[0], rows[1], rows[2], keepMine, both);
+    QStringList order =
+        MergeChanges(orderOf(names[0]), orderOf(names[1]), orderOf(names[2]), keepMine, both)[orderName];
+    for (const QStringList &list : {names[1], names[2]}) {
+        qsizetype place = 0;
+        for (const QString &name : list) {
+            if (!order.contains(name))
+                order.insert(place, name);
+            place = order.indexOf(name) + 1;
+        }
+    }
+    List result;
+    for (const QString &name : std::as_const(order)) {
+        if (const auto row = merged.constFind(name); row != merged.cend())
+            result.push_back(*row);
+    }
+    return result;
+}

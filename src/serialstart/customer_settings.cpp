@@ -56,25 +56,28 @@ public:
 
     void Load(TVakConfig &config)
     {
+        m_type->clear();
         m_type->addItems(config.GetStuecklistenEbenenNames(false));
         m_type->clearEditText();
         QStringList types = ReadEngineListTyps(config, BrannokStructureKey);
         types.removeAll(QString());
+        const int row = m_types->currentRow();
+        m_types->clear();
         m_types->addItems(types);
+        m_types->setCurrentRow(row);
         UpdateButtons();
         m_stored = GetTypes();
     }
 
-    void Save(TVakConfig &config)
+    bool HasChanges() const { return GetTypes() != m_stored; }
+
+    void Save(TVakConfig &config) const
     {
-        if (m_add->isEnabled())
-            Add();
-        if (GetTypes() == m_stored) // somebody else may have changed them meanwhile
-            return;
-        config.WriteStringList(BrannokStructureKey + "\\EngineListTyps"_L1, GetTypes());
-        m_stored = GetTypes();
+        if (HasChanges())
+            config.WriteStringList(BrannokStructureKey + "\\EngineListTyps"_L1, GetTypes());
     }
 
+private:
     // With one that was entered but not added yet.
     QStringList GetTypes() const
     {
@@ -86,7 +89,6 @@ public:
         return types;
     }
 
-private:
     void Add()
     {
         m_types->addItem(m_type->currentText());
@@ -135,12 +137,17 @@ public:
         PrepareLayout();
         ResizeToText(140, 42);
         LoadSettings();
-        m_plants->OnChange = [this] { m_hasOtherPlants = true; };
-        AskBeforeLoss([this] { return m_search->HasChanges() || m_hasOtherPlants || GetOwnValues() != m_stored; });
-        buttons->OnClickUebernehmen = [this] { SaveSettings(); };
+        AskBeforeLoss([this] {
+            return m_search->HasChanges() || m_structure->HasChanges() || m_plants->HasChanges() ||
+                   m_settings.HasChanges();
+        });
+        buttons->OnClickUebernehmen = [this] {
+            if (SaveSettings())
+                LoadSettings();
+        };
         buttons->OnClickOk = [this] {
-            SaveSettings();
-            accept();
+            if (SaveSettings())
+                accept();
         };
         AppLoop::Post(this, [this] { // once the dialog is to be seen
             EnsureConfiguredFieldsNoTableDefs(GetConfig(), GetDbs(), GetCustomerFieldDefs(), GetCustomerIndexDefs());
@@ -177,6 +184,10 @@ private:
         m_picture->SetDialog({.title = TranslateText(u"!!Bild auswählen"_s),
                               .filter = TranslateText(u"!!Dateien (*.bmp, *.jpg, *.jpeg, *.gif, *.png)|*.bmp;*.jpg;"
                                                       "*.jpeg;*.gif;*.png"_s)});
+        m_settings.Add(Settings::machineLevel, m_machineLevel);
+        m_settings.Join(
+            Settings::fallbackLanguageFilter, [this] { return m_filter.NameAt(m_fallback->currentIndex()); },
+            [this](const QString &name) { m_fallback->setCurrentIndex(m_filter.IndexOfName(name)); });
         m_settings.Add(Settings::trainingPicture, m_picture);
         m_settings.Add(notesFolder, m_folder);
         QWidget *page =
@@ -191,43 +202,31 @@ private:
     {
         TVakConfig &config = GetConfig();
         const ConfigCache latest(config); // also what others have saved in the last seconds
-        m_settings.Load(config);
         m_filter.LoadFromConfig(config, nullptr);
+        m_fallback->clear();
         m_fallback->addItems(m_filter.GetFilterCaptions(GetViewerLanguage()));
-        m_fallback->setCurrentIndex(m_filter.IndexOfName(config.Read(Settings::fallbackLanguageFilter)));
+        m_machineLevel->clear();
         m_machineLevel->addItem({});
         m_machineLevel->addItems(config.GetStuecklistenEbenenNames(false));
-        m_machineLevel->setCurrentIndex(std::max(0, m_machineLevel->findText(config.Read(Settings::machineLevel))));
+        m_settings.Load(config);
         m_search->LoadSettings();
         m_structure->Load(config);
         m_plants->LoadFromConfig(config, Settings::plantVariantsKey);
-        m_stored = GetOwnValues();
     }
 
-    QStringList GetOwnValues() const
-    {
-        return m_structure->GetTypes() + QStringList{m_machineLevel->currentText(), m_fallback->currentText(),
-                                                     m_picture->GetValue(), m_folder->GetValue()};
-    }
-
-    // What was changed here: somebody else may have changed the rest meanwhile.
-    void SaveSettings()
+    // False when the user cancels because of what somebody else has saved meanwhile.
+    bool SaveSettings()
     {
         TVakConfig &config = GetConfig();
+        if (!m_plants->CanSave(config, Settings::plantVariantsKey))
+            return false;
         ConfigCache bracket(config);
-        if (GetOwnValues() != m_stored) {
-            m_settings.Store(config);
-            if (m_filter.Defined)
-                config.Write(Settings::fallbackLanguageFilter, m_filter.NameAt(m_fallback->currentIndex()));
-            config.Write(Settings::machineLevel, m_machineLevel->currentText());
-            m_structure->Save(config);
-        }
+        m_settings.Store(config);
+        m_structure->Save(config);
         m_search->SaveSettings();
-        if (m_hasOtherPlants)
-            m_plants->SaveToConfig(config, Settings::plantVariantsKey);
+        m_plants->SaveToConfig(config, Settings::plantVariantsKey);
         bracket.Finish();
-        m_stored = GetOwnValues();
-        m_hasOtherPlants = false;
+        return true;
     }
 
     TVakFilter m_filter; // for the criteria
@@ -239,8 +238,6 @@ private:
     PathEdit *const m_picture;
     PathEdit *const m_folder;
     TBaseFormListEdit *const m_plants;
-    QStringList m_stored; // as GetOwnValues gives them
-    bool m_hasOtherPlants = false;
 };
 } // namespace
 

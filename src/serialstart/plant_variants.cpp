@@ -229,15 +229,9 @@ TBrannokDBConfigList::TBrannokDBConfigList()
         {true, u"!!Sonstige Einstellungen"_s, u"ImgPreferences"_s,
          [this](TBaseFormListEdit &editor, int row) { return EditVariantExtras(GetItem(row), &editor); }},
         {true, u"!!Variante exportieren"_s, u"ImgExportDatabase"_s,
-         [this](TBaseFormListEdit &, int row) {
-             ExportVariant(row);
-             return false;
-         }},
+         [this](TBaseFormListEdit &, int row) { ExportVariant(row); }},
         {false, u"!!Alle Varianten exportieren"_s, u"ImgExportDatabase"_s,
-         [this](TBaseFormListEdit &, int) {
-             ExportAllVariants();
-             return false;
-         }},
+         [this](TBaseFormListEdit &, int) { ExportAllVariants(); }},
     };
 }
 

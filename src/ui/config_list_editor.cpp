@@ -3,8 +3,10 @@
 #include "ui/data_grid.h"
 #include "ui/grid_commands.h"
 #include "ui/guarded.h"
+#include "ui/saving.h"
 #include "ui/tool_bars.h"
 
+#include "base/merge.h"
 #include "base/translation.h"
 
 void TConfigList::LoadFromConfig(TVakConfig &config, const QString &key)
@@ -51,6 +53,20 @@ void TConfigList::Delete(int index)
 void TConfigList::Exchange(int i, int j)
 {
     std::swap(m_items.at(i), m_items.at(j));
+}
+
+std::vector<TConfigList::Row> TConfigList::GetRows() const
+{
+    std::vector<Row> rows;
+    for (const auto &item : m_items) {
+        TVakConfigExe memory;
+        memory.SetFileForKey({}, {}, true);
+        item->SaveToConfig(memory, u"Item"_s);
+        Row &row = rows.emplace_back(item);
+        for (const QString &key : memory.ReadSubKeysRecursive({}))
+            row.values += key + u'=' + memory.ReadString(key) + u'\n';
+    }
+    return rows;
 }
 
 TBaseFormListEdit::TBaseFormListEdit(QObject *owner)
@@ -127,10 +143,8 @@ void TBaseFormListEdit::SetList(std::unique_ptr<TConfigList> list, const QString
         m_extraActions << m_menu->addSeparator();
     for (const TExtMenuItem &extra : m_list->ExtraActions) {
         QAction *action = AddListCommand(*m_grid, extra.Caption, [this, &extra] {
-            const bool changed = extra.Handler(*this, extra.NeedsRow ? m_grid->GetSelectedRow() : -1);
+            extra.Handler(*this, extra.NeedsRow ? m_grid->GetSelectedRow() : -1);
             ShowItems();
-            if (changed && OnChange)
-                OnChange();
         });
         action->setIcon(GetNamedPicture(extra.ImageName, false).Icon());
         action->setData(extra.NeedsRow);
@@ -150,7 +164,36 @@ void TBaseFormListEdit::LoadFromConfig(TVakConfig &config, const QString &key)
 {
     m_grid->SetRowCount(0);
     m_list->LoadFromConfig(config, key);
+    m_loaded = m_list->GetRows();
     ShowItems();
+}
+
+bool TBaseFormListEdit::CanSave(TVakConfig &config, const QString &key)
+{
+    std::vector<TConfigList::Row> rows = m_list->GetRows();
+    if (rows == m_loaded)
+        return true;
+    const bool canSave = SaveWithOthersChanges([&](const EOthersChanges::Answer &answer) {
+        const ConfigCache latest(config);
+        m_list->LoadFromConfig(config, key);
+        const auto nameOf = [](const TConfigList::Row &row) { return row.item->GetCellText(0, {}); };
+        QStringList both;
+        const auto merged = MergeLists(m_loaded, rows, m_list->GetRows(), nameOf, TranslateText(u"!!Reihenfolge"_s),
+                                       answer.keepMine, both);
+        EOthersChanges::RequireAnswer(both, answer);
+        rows = merged;
+    });
+    m_list->Clear();
+    for (const TConfigList::Row &row : rows)
+        m_list->m_items.push_back(row.item);
+    ShowItems();
+    return canSave;
+}
+
+void TBaseFormListEdit::SaveToConfig(TVakConfig &config, const QString &key) const
+{
+    if (HasChanges())
+        m_list->SaveToConfig(config, key);
 }
 
 void TBaseFormListEdit::LanguageChanged()
@@ -179,51 +222,41 @@ void TBaseFormListEdit::UpdateButtons()
 
 void TBaseFormListEdit::Run(Command command)
 {
-    const bool changed = (this->*command)(m_grid->GetSelectedRow());
+    (this->*command)(m_grid->GetSelectedRow());
     ShowItems();
-    if (changed && OnChange)
-        OnChange();
 }
 
 // The row exists in those below: their actions are enabled only then.
 
-bool TBaseFormListEdit::New(int)
+void TBaseFormListEdit::New(int)
 {
     TConfigItem &item = m_list->AddItem();
-    bool kept = false;
-    const auto remove = qScopeGuard([&] {
-        if (!kept)
-            m_list->Remove(item);
-    });
-    kept = m_list->EditItem(item, *this);
-    if (kept) {
-        ShowItems();
-        m_grid->SelectRow(m_list->GetCount() - 1);
-    }
-    return kept;
+    auto remove = qScopeGuard([&] { m_list->Remove(item); });
+    if (!m_list->EditItem(item, *this))
+        return;
+    remove.dismiss();
+    ShowItems();
+    m_grid->SelectRow(m_list->GetCount() - 1);
 }
 
-bool TBaseFormListEdit::Edit(int row)
+void TBaseFormListEdit::Edit(int row)
 {
-    return m_list->EditItem(m_list->GetItem(row), *this);
+    m_list->EditItem(m_list->GetItem(row), *this);
 }
 
-bool TBaseFormListEdit::Delete(int row)
+void TBaseFormListEdit::Delete(int row)
 {
     m_list->Delete(row);
-    return true;
 }
 
-bool TBaseFormListEdit::MoveUp(int row)
+void TBaseFormListEdit::MoveUp(int row)
 {
     m_list->Exchange(row, row - 1);
     m_grid->SelectRow(row - 1);
-    return true;
 }
 
-bool TBaseFormListEdit::MoveDown(int row)
+void TBaseFormListEdit::MoveDown(int row)
 {
     m_list->Exchange(row, row + 1);
     m_grid->SelectRow(row + 1);
-    return true;
 }

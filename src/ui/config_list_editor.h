@@ -27,11 +27,10 @@ public:
 
 // A command of a list beside new, edit, delete, up and down.
 struct TExtMenuItem {
-    bool NeedsRow = false; // only while there is a current row
-    QString Caption;       // marked
-    QString ImageName;     // of a named picture, or empty
-    // Row is -1 unless one is needed. Returns whether the list has changed.
-    std::function<bool(TBaseFormListEdit &editor, int row)> Handler;
+    bool NeedsRow = false;                                           // only while there is a current row
+    QString Caption;                                                 // marked
+    QString ImageName;                                               // of a named picture, or empty
+    std::function<void(TBaseFormListEdit &editor, int row)> Handler; // -1 unless it needs one
 };
 
 class TConfigList
@@ -65,7 +64,15 @@ protected:
     virtual std::unique_ptr<TConfigItem> NewItem() const = 0;
 
 private:
-    std::vector<std::unique_ptr<TConfigItem>> m_items;
+    friend class TBaseFormListEdit;
+    struct Row {
+        std::shared_ptr<TConfigItem> item;
+        QString values; // as they are stored
+        bool operator==(const Row &other) const { return values == other.values; }
+    };
+    std::vector<Row> GetRows() const;
+
+    std::vector<std::shared_ptr<TConfigItem>> m_items;
 };
 
 // Base of the dialogs that edit one item.
@@ -95,24 +102,26 @@ public:
     TConfigList &GetList() const { return *m_list; }
     void SetTitle(const QString &text);
     void LoadFromConfig(TVakConfig &config, const QString &key);
-    void SaveToConfig(TVakConfig &config, const QString &key) const { m_list->SaveToConfig(config, key); }
-
-    std::function<void()> OnChange; // after every change of the list
+    bool HasChanges() const { return m_list->GetRows() != m_loaded; }
+    // Adds what others have stored since to what was changed here; false when the user cancels.
+    bool CanSave(TVakConfig &config, const QString &key);
+    void SaveToConfig(TVakConfig &config, const QString &key) const; // nothing without changes
 
     void LanguageChanged() override;
 
 private:
-    using Command = bool (TBaseFormListEdit::*)(int row); // true when the list was changed
-    bool New(int);
-    bool Edit(int row);
-    bool Delete(int row);
-    bool MoveUp(int row);
-    bool MoveDown(int row);
+    using Command = void (TBaseFormListEdit::*)(int row);
+    void New(int);
+    void Edit(int row);
+    void Delete(int row);
+    void MoveUp(int row);
+    void MoveDown(int row);
     void Run(Command command);
     void ShowItems();
     void UpdateButtons();
 
     std::unique_ptr<TConfigList> m_list;
+    std::vector<TConfigList::Row> m_loaded;
     QString m_language;
     QGroupBox *const m_group;
     DataGrid *const m_grid;

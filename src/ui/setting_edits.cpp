@@ -36,38 +36,49 @@ void SettingEdits::Add(const Setting<FilePath> &setting, PathEdit *edit)
 
 void SettingEdits::Add(const Setting<QString> &setting, QComboBox *edit)
 {
-    m_edits.push_back({setting.key,
-                       [=](IVakConfigNat &config) { edit->setCurrentIndex(edit->findText(config.Read(setting))); },
-                       [=](IVakConfigNat &config) {
-                           if (edit->currentIndex() >= 0)
-                               config.Write(setting, edit->currentText());
-                       },
-                       RememberValue(setting)});
+    Join(
+        setting, [edit] { return edit->currentIndex() < 0 ? edit->placeholderText() : edit->currentText(); },
+        [edit](const QString &value) {
+            edit->setPlaceholderText(value);
+            edit->setCurrentIndex(edit->findText(value));
+        });
 }
 
-void SettingEdits::Load(IVakConfigNat &config) const
+void SettingEdits::Load(IVakConfigNat &config)
 {
     for (const Edit &edit : m_edits)
-        edit.load(config);
+        edit.set(edit.read(config));
+    for (Edit &edit : m_edits) // only now: controls can change each other
+        edit.loaded = edit.get();
 }
 
-void SettingEdits::Store(IVakConfigNat &config) const
+void SettingEdits::Store(IVakConfigNat &config)
 {
     ConfigCache bracket(config);
-    for (const Edit &edit : m_edits)
-        edit.store(config);
+    for (Edit &edit : m_edits) {
+        const QVariant value = edit.get();
+        if (value == edit.loaded)
+            continue;
+        edit.write(config, value);
+        edit.loaded.clear();
+    }
     bracket.Finish();
+}
+
+bool SettingEdits::HasChanges() const
+{
+    return std::ranges::any_of(m_edits, [](const Edit &edit) { return edit.get() != edit.loaded; });
 }
 
 std::function<void()> SettingEdits::Remember(IVakConfigNat &config) const
 {
-    std::vector<std::pair<QString, Access>> former;
+    std::vector<std::pair<const Edit *, QVariant>> former;
     for (const Edit &edit : m_edits)
-        former.emplace_back(edit.key, config.KeyExists(edit.key) ? edit.remember(config) : Access());
+        former.emplace_back(&edit, config.KeyExists(edit.key) ? edit.read(config) : QVariant());
     return [&config, former] {
         ConfigCache cache(config);
-        for (const auto &[key, write] : former)
-            write ? write(config) : config.DeleteKey(key);
+        for (const auto &[edit, value] : former)
+            value.isValid() ? edit->write(config, value) : config.DeleteKey(edit->key);
         cache.Finish();
     };
 }

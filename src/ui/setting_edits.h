@@ -6,6 +6,7 @@
 #include <QComboBox>
 #include <QLineEdit>
 #include <QSpinBox>
+#include <QVariant>
 
 #include <functional>
 
@@ -18,7 +19,7 @@ class QGroupBox;
 //     m_settings.Load(config);                       // before it opens
 //     m_settings.Store(config);                      // on OK
 //
-// Load and Store need the controls to be there.
+// Load and Store need the controls to be there. What people do not change here stays as others have stored it.
 class SettingEdits
 {
 public:
@@ -27,7 +28,7 @@ public:
     void Add(const Setting<int> &setting, QSpinBox *edit);
     void Add(const Setting<QString> &setting, QLineEdit *edit);
     void Add(const Setting<FilePath> &setting, PathEdit *edit);
-    // The text of the chosen entry. While none is chosen, the setting stays.
+    // The text of the chosen entry. What is set and not among them is shown, too, until another one is chosen.
     void Add(const Setting<QString> &setting, QComboBox *edit);
     // The entries stand in the order of the enumeration.
     template <typename Enum>
@@ -43,30 +44,32 @@ public:
     template <typename T, typename Get, typename Set>
     void Join(const Setting<T> &setting, Get get, Set set)
     {
-        m_edits.push_back({setting.key, [=](IVakConfigNat &config) { set(config.Read(setting)); },
-                           [=](IVakConfigNat &config) { config.Write(setting, get()); }, RememberValue(setting)});
+        using Value = typename Setting<T>::Value;
+        m_edits.push_back(
+            {.key = setting.key,
+             .read = [=](IVakConfigNat &config) { return QVariant::fromValue(config.Read(setting)); },
+             .write = [=](IVakConfigNat &config,
+                          const QVariant &value) { config.Write(setting, value.template value<Value>()); },
+             .get = [=] { return QVariant::fromValue(Value(get())); },
+             .set = [=](const QVariant &value) { set(value.template value<Value>()); }});
     }
 
-    void Load(IVakConfigNat &config) const;
-    // All or, when that fails, none.
-    void Store(IVakConfigNat &config) const;
+    void Load(IVakConfigNat &config);
+    // What was changed since: all or, when that fails, nothing. What was stored once is stored each time, until it is
+    // loaded again: it can have been taken back, here or by Remember.
+    void Store(IVakConfigNat &config);
+    bool HasChanges() const;
     // Puts back what is stored now: settings that turn out not to work must not stay.
     std::function<void()> Remember(IVakConfigNat &config) const;
 
 private:
-    using Access = std::function<void(IVakConfigNat &)>;
     struct Edit {
         QString key;
-        Access load;
-        Access store;
-        std::function<Access(IVakConfigNat &)> remember; // returns what writes the present value again
+        std::function<QVariant(IVakConfigNat &config)> read;
+        std::function<void(IVakConfigNat &config, const QVariant &value)> write;
+        std::function<QVariant()> get;
+        std::function<void(const QVariant &value)> set;
+        QVariant loaded = {}; // as the control shows it, which can differ from what is stored
     };
-    template <typename T>
-    static std::function<Access(IVakConfigNat &)> RememberValue(const Setting<T> &setting)
-    {
-        return [=](IVakConfigNat &config) -> Access {
-            return [=, value = config.Read(setting)](IVakConfigNat &target) { target.Write(setting, value); };
-        };
-    }
     std::vector<Edit> m_edits;
 };

@@ -239,6 +239,7 @@ TEST_F(SampleForms, CustomerSettingsAreStoredByTheirDialog)
         Find<QPushButton>(dialog, u"btnDelete"_s).click();
         EXPECT_TRUE(add.isEnabled()); // "Apply" takes it
         Find<QComboBox>(dialog, u"cbxFallbackLanguage"_s).setCurrentIndex(0);
+        Find<QComboBox>(dialog, u"cbxMachineLevel"_s).setCurrentIndex(0);
         Find<QPushButton>(dialog, u"btnUebernehmen"_s).click();
         Find<QPushButton>(dialog, u"btnDelete"_s).click();
         ScriptedUser user; // is asked for what came after the last "Apply"

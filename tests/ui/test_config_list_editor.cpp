@@ -42,7 +42,6 @@ struct PlantEditor : testing::Test {
         config.SetMainConfigFile(folder.Path(u"settings.cvk"_s), true);
         form.SetConfig(&config);
         form.SetList(std::make_unique<Plants>());
-        form.OnChange = [this] { ++changes; };
         form.show();
     }
 
@@ -60,7 +59,6 @@ struct PlantEditor : testing::Test {
     StoredTempDir folder;
     TVakConfigExe config;
     TBaseFormListEdit form;
-    int changes = 0;
 };
 } // namespace
 
@@ -78,6 +76,31 @@ TEST_F(PlantEditor, ReplacesWhatIsStored)
     EXPECT_EQ(Names(), (QStringList{u"Ulm"_s, u"Brno"_s, u"Lyon"_s}));
 }
 
+TEST_F(PlantEditor, KeepsWhatOthersHaveStoredMeanwhile)
+{
+    const QString key = u"Plants"_s;
+    const auto store = [&](const QStringList &names) {
+        Plants others;
+        for (const QString &name : names)
+            static_cast<Plant &>(others.AddItem()).name = name;
+        others.SaveToConfig(config, key);
+    };
+    const auto save = [&] {
+        EXPECT_TRUE(form.CanSave(config, key));
+        form.SaveToConfig(config, key);
+        form.LoadFromConfig(config, key);
+        return Names();
+    };
+    store({u"Ulm"_s, u"Graz"_s});
+    form.LoadFromConfig(config, key);
+    store({u"Brno"_s});
+    EXPECT_EQ(save(), QStringList(u"Brno"_s)) << "nothing was changed here";
+    store({u"Brno"_s, u"Lyon"_s});
+    Enter({u"Wien"_s});
+    Click(u"btnNew"_s);
+    EXPECT_EQ(save(), (QStringList{u"Brno"_s, u"Lyon"_s, u"Wien"_s}));
+}
+
 TEST_F(PlantEditor, ChangesTheList)
 {
     EXPECT_TRUE(CanClick(u"btnNew"_s));
@@ -86,7 +109,6 @@ TEST_F(PlantEditor, ChangesTheList)
     for (int i = 0; i < 4; ++i) // the last one is cancelled
         Click(u"btnNew"_s);
     EXPECT_EQ(Names(), (QStringList{u"Ulm"_s, u"Graz"_s, u"Brno"_s}));
-    EXPECT_EQ(changes, 3);
     EXPECT_FALSE(CanClick(u"btnDown"_s));
     Click(u"btnUp"_s);
     Click(u"btnUp"_s);

@@ -11,7 +11,6 @@ constexpr quint16 TypeBit(DbFieldType type)
 {
     return quint16(1 << type);
 }
-const QString substitutionsKey = u"\\SearchInSubst"_s;
 } // namespace
 
 TFormSearchPartSetup::TFormSearchPartSetup(QObject *owner)
@@ -52,35 +51,32 @@ TFormStkListeFelderIntern *TFormSearchPartSetup::AddEditor(const QString &captio
 
 void TFormSearchPartSetup::SetSearchConfigKey(const QString &key)
 {
-    m_configKey = key;
+    m_settings.Add(Setting<bool>{key + u"\\SearchInSubst"_s}, m_substitutions);
     m_searched->SetConfigKey(key + u"\\Fields"_s);
     m_shown->SetConfigKey(key + u"\\DisplayFields"_s);
 }
 
 void TFormSearchPartSetup::LoadSettings()
 {
-    m_storedSubstitutions = GetConfig().ReadBool(m_configKey + substitutionsKey, false);
-    m_substitutions->setChecked(m_storedSubstitutions);
-    m_searched->LoadSettings();
-    m_shown->LoadSettings();
+    m_settings.Load(GetConfig());
+    for (TFormStkListeFelderIntern *columns : {m_searched, m_shown}) {
+        columns->LoadSettings();
+        columns->SetChanged(false);
+    }
 }
 
 void TFormSearchPartSetup::SaveSettings()
 {
     ConfigCache bracket(GetConfig());
-    if (m_substitutions->isChecked() != m_storedSubstitutions) // else somebody else's stays
-        GetConfig().WriteBool(m_configKey + substitutionsKey, m_substitutions->isChecked());
+    m_settings.Store(GetConfig());
     m_searched->Save();
     m_shown->Save();
     bracket.Finish();
-    m_storedSubstitutions = m_substitutions->isChecked();
-    m_searched->SetChanged(false);
-    m_shown->SetChanged(false);
 }
 
 bool TFormSearchPartSetup::HasChanges() const
 {
-    return m_searched->GetChanged() || m_shown->GetChanged() || m_substitutions->isChecked() != m_storedSubstitutions;
+    return m_searched->GetChanged() || m_shown->GetChanged() || m_settings.HasChanges();
 }
 
 #include "moc_part_search_setup.cpp"

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ui/setting_edits.h"
 #include "ui/vak_form.h"
 
 class QCheckBox;
@@ -22,9 +23,8 @@ public:
 private:
     TFormStkListeFelderIntern *AddEditor(const QString &caption, quint16 typeMask);
 
-    QString m_configKey;
     QCheckBox *const m_substitutions;
-    bool m_storedSubstitutions = false;
+    SettingEdits m_settings;
     TFormStkListeFelderIntern *m_searched = nullptr;
     TFormStkListeFelderIntern *m_shown = nullptr;
 };

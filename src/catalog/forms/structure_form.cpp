@@ -113,8 +113,6 @@ private:
     // Some keys have no "\\" before their last part, and stay so.
     const Setting<QString> m_startNumber{m_optionKey + u"\\RootNode\\KVari"_s, u"0"_s};
     const Setting<QString> m_startVersion{m_optionKey + u"\\RootNode\\KVer"_s};
-    // Not part of the others: unattended runs are told.
-    const Setting<bool> m_createDocuRoot{m_optionKey + u"CreateWithDocuRoot"_s, false};
     SettingEdits m_settings;
     std::optional<VersionedKey> m_givenStart; // of an unattended run
     std::optional<LoggedRun> m_run;
@@ -170,8 +168,7 @@ QWidget *TFormStructurGenerator::NewSettingsPage()
     };
     m_deleteOld = NewBox(u"cbxDelete"_s, u"!!Struktur löschen"_s, u"\\DeleteOld"_s, true);
     m_root = NewBox(u"cb_root"_s, u"!!Erzeuge Rootknoten"_s, u"CreateWithRoot"_s, true);
-    m_docuRoot = new QCheckBox(u"!!Erzeuge Hauptknoten"_s);
-    m_docuRoot->setObjectName(u"cb_DokuRoot"_s);
+    m_docuRoot = NewBox(u"cb_DokuRoot"_s, u"!!Erzeuge Hauptknoten"_s, u"CreateWithDocuRoot"_s, false);
     m_documents = NewLinkList(u"cbxDokuOption"_s, u"CreateDocuOptions"_s);
     m_diagramRoot = NewBox(u"cb_EDocuRoot"_s, u"!!Erzeuge Hauptknoten"_s, u"CreateWithEDocuRoot"_s, false);
     m_diagrams = NewLinkList(u"cbxEDocuOption"_s, u"CreateEDocuOptions"_s);
@@ -226,7 +223,6 @@ void TFormStructurGenerator::LoadSettings()
 {
     TVakConfig &config = GetConfig();
     m_settings.Load(config);
-    m_docuRoot->setChecked(config.Read(m_createDocuRoot));
     m_logFileEdit->setEnabled(m_writeLog->isChecked());
     m_diagramGroup->setVisible(IsEDocuSupported(config));
     m_startNode->SetRoot({u"0"_s}, u"!!Gesamter Katalog"_s);
@@ -240,7 +236,6 @@ void TFormStructurGenerator::SaveSettings()
     const VersionedKey start = m_startNode->GetSelectedModule();
     ConfigCache cache(config);
     m_settings.Store(config);
-    config.Write(m_createDocuRoot, m_docuRoot->isChecked());
     config.Write(m_startNumber, start.number);
     config.Write(m_startVersion, start.version);
     cache.Finish();

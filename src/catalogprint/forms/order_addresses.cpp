@@ -268,10 +268,13 @@ void TFormBestAdrGrid::LoadSettings()
     for (int i = 0; i < list.Count(); ++i)
         m_addresses.push_back(*list.GetItem(i));
     ShowAddresses();
+    SetChanged(false);
 }
 
 void TFormBestAdrGrid::DoSave()
 {
+    if (!GetChanged())
+        return;
     TBestAdressRecords list;
     for (const TVakBestAdress &address : m_addresses)
         list.Add(address);
@@ -394,8 +397,6 @@ void TFormBestAdrGrid::SetDefault(int row)
         m_default = m_addresses[size_t(row)];
     m_grid->Refresh();
     SetChanged(true);
-    if (OnDefaultChanged)
-        OnDefaultChanged();
 }
 
 #include "moc_order_addresses.cpp"

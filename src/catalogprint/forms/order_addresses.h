@@ -65,7 +65,6 @@ public:
 
     std::function<int(AdressField)> OnMaxLength; // how much of a field can be kept; none: all
     std::function<void()> OnSelectionChanged;
-    std::function<void()> OnDefaultChanged;
     std::function<bool()> OnChanging; // whether another address may be selected now
     std::function<void()> OnDoubleClick;
 

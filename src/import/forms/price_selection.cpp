@@ -141,6 +141,7 @@ void TFormSelectPreise::StoreTaxRates()
     if (m_enteredRates.isEmpty())
         return;
     constexpr double maxPercent = 100;
+    m_countries.LoadFromConfig(GetConfig()); // others can have changed the rest of it
     for (const auto &[country, text] : m_enteredRates.asKeyValueRange()) {
         double rate = 0;
         if (!text.trimmed().isEmpty() && (!TryTypedNumber(text, rate) || rate < 0 || rate > maxPercent))

@@ -93,7 +93,6 @@ TFormMakeCD::TFormMakeCD(QObject *owner)
     m_senders->SetAddressKind(akBuyer);
     for (TFormBestAdrGrid *addresses : {m_recipients, m_senders}) {
         addresses->SetMode(TFormBestAdrGrid::mdEmbeddedSelect);
-        addresses->OnDefaultChanged = [this] { m_areAddressesChanged = true; };
     }
     Buttons().OnClickStarten = [this] {
         if (CheckPage() && ConfirmRun())
@@ -172,7 +171,6 @@ void TFormMakeCD::LoadSettings(const QString &variant)
         if (m_hasAddresses)
             addresses->LoadSettings();
     }
-    m_areAddressesChanged = false;
     m_isLoaded = true;
 }
 
@@ -206,7 +204,7 @@ void TFormMakeCD::SaveSettings()
         m_selections->SaveSettings();
         m_startOptions->SaveTabletVariant();
         for (TFormBestAdrGrid *addresses : {m_recipients, m_senders}) {
-            if (m_hasAddresses && m_areAddressesChanged)
+            if (m_hasAddresses)
                 addresses->Save();
         }
     }

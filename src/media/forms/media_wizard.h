@@ -63,7 +63,6 @@ private:
     TFormBestAdrGrid *const m_senders;
     bool m_isLoaded = false; // the settings of the chosen type
     bool m_hasAddresses = false;
-    bool m_areAddressesChanged = false;
 };
 
 // The command of the authoring program.

@@ -93,7 +93,8 @@ void TPageConfigurationItem::SaveToConfig(TVakConfig &config, const QString &key
 QString TPageConfigurationItem::GetCellText(int, const QString &language) const
 {
     const TAvailSearchPageItem *page = GetSearchPage(PageId);
-    return page ? TranslateText(page->Caption) + " -> "_L1 + Captions.GetText(language) : QString();
+    const QString name = page ? TranslateText(page->Caption) : PageId;
+    return language.isEmpty() ? name : name + " -> "_L1 + Captions.GetText(language);
 }
 
 void TPageConfigurationItem::Assign(const TConfigItem &source)

@@ -58,17 +58,8 @@ TFormConnectionCfg::TFormConnectionCfg(QObject *owner, const QString &caption, c
         std::visit(
             [&](const auto &setting) {
                 Named(setting.key.section(u'\\', -1), box);
-                // Somebody else may have changed it since.
-                const auto wasChecked = std::make_shared<bool>();
                 m_options.Join(
-                    setting,
-                    [this, setting, box, wasChecked] {
-                        return box->isChecked() == *wasChecked ? GetConfig().Read(setting) : box->isChecked();
-                    },
-                    [box, wasChecked](auto value) {
-                        *wasChecked = value > 0;
-                        box->setChecked(*wasChecked);
-                    });
+                    setting, [box] { return box->isChecked(); }, [box](auto value) { box->setChecked(value > 0); });
             },
             option.setting);
         layout->addWidget(box);

@@ -58,14 +58,15 @@ QWidget *TFormImportUpdateNew::NewDestinationPage()
     auto *sourceLayout = new QVBoxLayout(source);
     sourceLayout->addWidget(m_fromFolder);
     sourceLayout->addWidget(fromServer);
-    fromServer->setChecked(GetConfig().Read(downloadFrom) == 1);
-    m_fromFolder->setChecked(!fromServer->isChecked());
 
     m_withLog->setCheckable(true);
     m_logFile->SetDialog({.title = u"!!Speichern unter"_s, .filter = u"!!Alle Dateien(*.*)|*.*"_s});
     (new QVBoxLayout(m_withLog))->addWidget(m_logFile);
 
     m_settings.Add(projectFile, m_projectFile);
+    m_settings.Join(
+        downloadFrom, [this] { return m_fromFolder->isChecked() ? 0 : 1; },
+        [=, this](int place) { (place == 1 ? fromServer : m_fromFolder)->setChecked(true); });
     m_settings.Add(writesLog, m_withLog);
     m_settings.Add(logFile, m_logFile);
 
@@ -169,9 +170,7 @@ void TFormImportUpdateNew::reject()
 
 void TFormImportUpdateNew::SaveSettings()
 {
-    const ConfigCache cache(GetConfig());
     m_settings.Store(GetConfig());
-    GetConfig().Write(downloadFrom, m_fromFolder->isChecked() ? 0 : 1);
 }
 
 void ShowUpdateImport(QObject *mainWindow)
