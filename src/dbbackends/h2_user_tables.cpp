@@ -97,11 +97,14 @@ void H2UserTables::Find(const QString &table, bool write)
     }
     const bool hasPlace = m_place.lock && (shared.readOnly || !IsDisc());
     const bool isWritableAgain = &present == &m_place && !shared.readOnly;
-    if (hasPlace && (!m_isReceived || isWritableAgain))
+    const bool exchanges = hasPlace && (!m_isReceived || isWritableAgain);
+    const bool begins = write && !hasPlace && (shared.readOnly || IsDisc());
+    if (exchanges)
         Exchange();
-    else if (write && !hasPlace && (shared.readOnly || IsDisc()))
+    if (begins)
         Begin(shared.readOnly ? m_place : m_entries);
-    FindFiles();
+    if (exchanges || begins)
+        FindFiles();
     for (const QString &name : std::as_const(m_tables))
         m_catalogue.m_databaseOf[name] = m_place.lock && GetShared(name).readOnly ? &m_place : &GetShared(name);
     if (&present != &m_catalogue.DatabaseOf(table))
