@@ -45,8 +45,6 @@ std::vector<EnteredItems> EnteredItems::Describe(const TVakDataBaseDescription &
             part.key.removeIf([&](const QString &field) { return !table->HasField(field); }); // of a later version
             for (const TVakDataBaseField &field : table->fields)
                 (field.GetFieldType() == dtBlob ? part.blobs : part.fields) << field.GetName();
-            if (part.key.isEmpty()) // a table in a form of its own
-                part.key = table->GetPrimaryIndex() ? table->GetPrimaryIndex()->Fields : part.fields;
             if (table->HasField(kind.name))
                 items.m_nameField = kind.name;
             items.m_parts.push_back(part);
