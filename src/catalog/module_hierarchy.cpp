@@ -135,21 +135,11 @@ QSet<VersionedKey> GetAssembliesAbove(TVakDbsBase &database, const VersionedKey 
 
 void WarnOfClosedRows(TVakDbs &database, RunReport &report, const std::function<bool(const VersionedKey &)> &isMeant)
 {
-    const QString header = u"HEADER"_s;
-    TSqlCondition isHeader;
-    for (int i = 0; i < 2; ++i) {
-        isHeader.AddFieldCompare(u"and"_s, header, listFields[i], u"="_s, RowTable, openFields[i]);
-        isHeader.AddFieldCompare(u"and"_s, header, openFields[i], u"="_s, RowTable, openFields[i]);
-    }
-    TSqlJoin join;
-    join.SetJoin(TSqlJoin::Inner, RowTable, RowTable, header, isHeader);
-    TSqlSelect select;
-    select.SetMainTable(RowTable);
-    select.fields.AddFields(RowTable, listFields + openFields);
-    select.joins.Add(join);
-    select.where.AddValueCompare({}, RowTable, kindField, u"<>"_s, {});
+    const QString sql =
+        u"select r.K_VARI, r.K_VER, r.K_SACH, r.K_SVER from KATALOG r join KATALOG h on h.K_VARI = r.K_SACH and "
+        "h.K_VER = r.K_SVER and h.K_SACH = h.K_VARI and h.K_SVER = h.K_VER where r.K_ART > ' '"_s;
     QStringList rows;
-    const OpenQuery query(database, database.OpenSqlSelect(select));
+    const OpenQuery query(database, database.CreateAbfrageSqlString(sql, {}, {}));
     for (; !database.IsEof(query); database.NextRecord(query)) {
         const auto key = [&](int field) {
             return VersionedKey{database.GetFieldValueByIndex(query, field),

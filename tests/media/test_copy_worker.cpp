@@ -269,7 +269,7 @@ TEST(CopyWorker, DocumentsThatAreNewerThanTheStructureComeAlong)
     EXPECT_EQ(warnings,
               (QStringList{u"[W] Zu diesen Maschinen führt die Navigationsstruktur nicht: RL.40"_s,
                            u"[W] Zu diesen Kapiteln der Dokumentation führen die gewählten Knoten nicht: "
-                           "Betriebsanleitung Radlader, Kehrmaschine KM 10"_s,
+                           "Betriebsanleitung Radlader, KM.10"_s,
                            u"[W] Diese Zeilen nennen eine Baugruppe, öffnen sie aber nicht, weil sie als Teile "
                            "gekennzeichnet sind (K_ART): MO-100 > MO-110"_s}));
 }

@@ -53,36 +53,29 @@ void ChapterCopier::CopySelected(const CopySelection &selection)
 }
 
 QStringList ChapterCopier::FindMissing(const QSet<VersionedKey> &machines,
-                                       const std::function<bool(const VersionedKey &chapter)> &isOther)
+                                       const std::function<bool(const VersionedKey &machine)> &isCopied)
 {
-    struct Step {
-        LocalizedKey chapter;
-        QString name;
-        bool isInMachine = false; // whose name says more than those of its chapters
-    };
-    QList<Step> waiting;
-    for (const QString &language : m_documents.GetLanguages()) {
-        for (const VersionedKey &machine : machines)
-            waiting << Step{{language, machine}, machine.number};
-        waiting << Step{{language, {u"0"_s}}, {}};
-    }
     QSet<LocalizedKey> known = m_chapters;
     QStringList names;
-    while (!waiting.isEmpty()) {
-        const Step step = waiting.takeLast();
-        if (known.contains(step.chapter) || isOther(step.chapter.key))
-            continue;
-        known.insert(step.chapter);
-        const bool isInMachine = step.isInMachine || machines.contains(step.chapter.key);
-        for (const TVakRecord &entry : m_records.ReadRecords(
-                 chapterTable, Fields({u"K_SPRACH"_s, u"K_KNOTEN"_s, u"K_KNVER"_s}), Values(step.chapter))) {
-            const QString text = entry.ValueOrEmpty(u"K_TEXT"_s);
-            const LocalizedKey inner{entry.ValueOrEmpty(u"K_VSPRACH"_s), entry.GetKey(u"K_VKNOTEN"_s, u"K_VKNVER"_s)};
-            if (!inner.key.IsEmpty())
-                waiting << Step{inner, isInMachine ? step.name : text, isInMachine};
-            else if (!entry.ValueOrEmpty(u"K_NR"_s).isEmpty())
-                names << (step.name.isEmpty() ? text : step.name);
-        }
+    const std::function<void(const LocalizedKey &, const QString &, bool)> search =
+        [&](const LocalizedKey &chapter, const QString &name, bool isInMachine) {
+            if (known.contains(chapter) || (machines.contains(chapter.key) && !isCopied(chapter.key)))
+                return;
+            known.insert(chapter);
+            for (const TVakRecord &entry : m_records.ReadRecords(
+                     chapterTable, Fields({u"K_SPRACH"_s, u"K_KNOTEN"_s, u"K_KNVER"_s}), Values(chapter))) {
+                const QString text = isInMachine ? name : entry.ValueOrEmpty(u"K_TEXT"_s);
+                const VersionedKey inner = entry.GetKey(u"K_VKNOTEN"_s, u"K_VKNVER"_s);
+                if (!inner.IsEmpty())
+                    search({entry.ValueOrEmpty(u"K_VSPRACH"_s), inner}, text, isInMachine);
+                else if (!entry.ValueOrEmpty(u"K_NR"_s).isEmpty())
+                    names << (name.isEmpty() ? text : name);
+            }
+        };
+    for (const QString &language : m_documents.GetLanguages()) {
+        for (const VersionedKey &machine : machines)
+            search({language, machine}, machine.number, true);
+        search({language, {u"0"_s}}, {}, false);
     }
     names.removeDuplicates();
     names.sort();

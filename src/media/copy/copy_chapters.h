@@ -11,10 +11,9 @@ public:
     // Those that no other one contains get a way down to them from the root.
     void CopySelected(const CopySelection &selection);
 
-    // Names of chapters with documents that the copy lacks: general ones, and those of the given machines. What isOther
-    // accepts belongs to machines that are not in the copy.
+    // Names of the chapters with documents that the copy lacks: general ones, and those of machines that are copied.
     QStringList FindMissing(const QSet<VersionedKey> &machines,
-                            const std::function<bool(const VersionedKey &chapter)> &isOther);
+                            const std::function<bool(const VersionedKey &machine)> &isCopied);
 
 private:
     void CopyChapter(const LocalizedKey &chapter);

@@ -54,14 +54,7 @@ void TBrannokCopyDBWorker::ReportMissing()
     const auto isCopied = [this](const VersionedKey &assembly) { return m_assemblies.IsCopied(assembly); };
     if (source.GetConfig().Read(Settings::withDocuments)) {
         const QString text = u"!!Zu diesen Kapiteln der Dokumentation führen die gewählten Knoten nicht:"_s;
-        QSet<VersionedKey> copied;
-        for (const VersionedKey &machine : opened) {
-            if (isCopied(machine))
-                copied << machine;
-        }
-        WarnOfNames(report, TranslateText(text), m_chapters.FindMissing(copied, [&](const VersionedKey &chapter) {
-            return machines.contains(chapter) && !isCopied(chapter);
-        }));
+        WarnOfNames(report, TranslateText(text), m_chapters.FindMissing(machines, isCopied));
     }
     WarnOfClosedRows(source, report, isCopied);
 }
