@@ -15,9 +15,12 @@
 
 namespace
 {
-// The file that a link leads to, also when that does not exist yet.
+// The file that a link leads to, also when that does not exist yet. Who writes with administrator rights for somebody
+// else replaces the link: others may have put it there.
 QString FollowLinks(QString path)
 {
+    if (geteuid() == 0 && qEnvironmentVariableIsSet("PKEXEC_UID"))
+        return path;
     for (int depth = 0; depth < 40; ++depth) {
         const QFileInfo info(path);
         if (!info.isSymbolicLink())

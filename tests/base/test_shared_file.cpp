@@ -144,6 +144,23 @@ TEST(SharedFile, FailedWriteKeepsTheOldFile)
     EXPECT_THROW(ReplaceAtomically(PathMap::FromNative(folder.filePath(u"none/a.txt"_s)), "x"), EFCreateError);
 }
 
+// A linked settings file stays linked, but nobody leads an administrator who works for somebody else to another file.
+TEST(SharedFile, AdministratorsForOthersReplaceLinks)
+{
+    const QTemporaryDir folder;
+    const QString link = folder.filePath(u"a.cvk"_s), target = folder.filePath(u"target"_s);
+    ASSERT_TRUE(QFile::link(target, link));
+    ReplaceAtomically(PathMap::FromNative(link), "linked");
+    EXPECT_EQ(ReadAll(target), "linked");
+    if (geteuid() != 0)
+        GTEST_SKIP() << "the rest is for administrators";
+    qputenv("PKEXEC_UID", "65534");
+    ReplaceAtomically(PathMap::FromNative(link), "new");
+    qunsetenv("PKEXEC_UID");
+    EXPECT_EQ(ReadAll(target), "linked");
+    EXPECT_EQ(ReadAll(link), "new");
+}
+
 // Whoever may write in a shared folder can put something else in the place of a lock.
 TEST(SharedFile, LocksFollowNoLinks)
 {
