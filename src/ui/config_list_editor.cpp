@@ -62,7 +62,7 @@ std::vector<TConfigList::Row> TConfigList::GetRows() const
         TVakConfigExe memory;
         memory.SetFileForKey({}, {}, true);
         item->SaveToConfig(memory, u"Item"_s);
-        Row &row = rows.emplace_back(item);
+        Row &row = rows.emplace_back(item, item->GetCellText(0, {}));
         for (const QString &key : memory.ReadSubKeysRecursive({}))
             row.values += key + u'=' + memory.ReadString(key) + u'\n';
     }
@@ -176,7 +176,7 @@ bool TBaseFormListEdit::CanSave(TVakConfig &config, const QString &key)
     const bool canSave = SaveWithOthersChanges([&](const EOthersChanges::Answer &answer) {
         const ConfigCache latest(config);
         m_list->LoadFromConfig(config, key);
-        const auto nameOf = [](const TConfigList::Row &row) { return row.item->GetCellText(0, {}); };
+        const auto nameOf = [](const TConfigList::Row &row) { return row.name; };
         QStringList both;
         const auto merged = MergeLists(m_loaded, rows, m_list->GetRows(), nameOf, TranslateText(u"!!Reihenfolge"_s),
                                        answer.keepMine, both);

@@ -67,6 +67,7 @@ private:
     friend class TBaseFormListEdit;
     struct Row {
         std::shared_ptr<TConfigItem> item;
+        QString name;   // which an edit can change in the item
         QString values; // as they are stored
         bool operator==(const Row &other) const { return values == other.values; }
     };

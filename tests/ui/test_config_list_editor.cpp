@@ -99,6 +99,10 @@ TEST_F(PlantEditor, KeepsWhatOthersHaveStoredMeanwhile)
     Enter({u"Wien"_s});
     Click(u"btnNew"_s);
     EXPECT_EQ(save(), (QStringList{u"Brno"_s, u"Lyon"_s, u"Wien"_s}));
+    form.findChild<DataGrid *>()->SelectRow(0);
+    Enter({u"Graz"_s});
+    Click(u"btnEdit"_s);
+    EXPECT_EQ(save(), (QStringList{u"Graz"_s, u"Lyon"_s, u"Wien"_s})) << "a row with another name is the same row";
 }
 
 TEST_F(PlantEditor, ChangesTheList)
