@@ -7,6 +7,7 @@
 #include "base/zip_files.h"
 #include "catalog/document_record.h"
 #include "config/program_settings.h"
+#include "config/user_folder.h"
 #include "db/record_filter.h"
 #include "import/price_import.h"
 #include "media/cd/external_installers.h"
@@ -453,6 +454,7 @@ TEST_F(UpdateCreator, AFailureLeavesWhatWasPublished)
 TEST_F(UpdateCreator, ProgramUpdatesHoldWhatIsNewInTheViewer)
 {
     folder.Write(u"viewer/lib/a.dll"_s);
+    folder.Write(u"viewer/Entries/TSLocal.mv.db"_s, "of the users of another medium");
     TVakExtInstall installer;
     installer.InstallExe = source.folder.Write(u"tools/driver.exe"_s, "1");
     installer.NeedAdmin = true;
@@ -460,6 +462,7 @@ TEST_F(UpdateCreator, ProgramUpdatesHoldWhatIsNewInTheViewer)
     installers.Add(installer);
     installers.SaveToConfig(source.config);
     MakeMedium();
+    EXPECT_FALSE(PathExists(UniExtractFileDir(order.reference) + UserFolder::sharedEntries));
     const int index = Add(UpdateTypes::program);
     EXPECT_FALSE(Build(index)) << "nothing has changed";
 

@@ -213,7 +213,8 @@ bool TVakStandardCDCreator::CheckIsOfAuthor(const QString &program)
 bool TVakStandardCDCreator::CopyViewerFiles()
 {
     const TMakeCDExportTypesDef &type = m_order.GetType();
-    const QStringList always = {u"thumbs.db"_s, u"pspspbrwsw.jbf"_s};
+    // A viewer can be taken from another medium, with which its users work.
+    const QStringList always = {u"thumbs.db"_s, u"pspspbrwsw.jbf"_s, UserFolder::sharedEntries.sliced(1)};
     QStringList installer;
     if (!type.copiesData)
         installer = {u"Install.exe"_s,   u"Install_lang_*.dll"_s, u"CvUninstall.exe"_s,

@@ -4,6 +4,7 @@
 #include "base/path_copy.h"
 #include "base/path_map.h"
 #include "base/translation.h"
+#include "config/user_folder.h"
 #include "media/cd/external_installers.h"
 #include "media/cd/media_creator.h"
 #include "media/updates/update_list.h"
@@ -13,8 +14,8 @@ namespace
 {
 const QString projectFile = u"Vak.cvk"_s;
 
-// What lies in these comes from other makers.
-const QStringList foreignFolders = {u"Adobe"_s};
+// What lies in these comes from other makers, and from the users of a medium that the viewer was taken from.
+const QStringList foreignFolders = {u"Adobe"_s, UserFolder::sharedEntries.sliced(1)};
 
 void RemoveLocalFiles(QStringList &files)
 {
