@@ -135,20 +135,33 @@ QSet<VersionedKey> GetAssembliesAbove(TVakDbsBase &database, const VersionedKey 
 
 void WarnOfClosedRows(TVakDbs &database, RunReport &report, const std::function<bool(const VersionedKey &)> &isMeant)
 {
-    const QString sql =
-        u"select r.K_VARI, r.K_VER, r.K_SACH, r.K_SVER from KATALOG r join KATALOG h on h.K_VARI = r.K_SACH and "
-        "h.K_VER = r.K_SVER and h.K_SACH = h.K_VARI and h.K_SVER = h.K_VER where r.K_ART > ' '"_s;
-    QStringList rows;
-    const OpenQuery query(database, database.CreateAbfrageSqlString(sql, {}, {}));
-    for (; !database.IsEof(query); database.NextRecord(query)) {
+    // Not joined: databases would compare all parts that name the same with each other.
+    const auto read = [&](const TSqlCondition &condition, const auto &use) {
+        TSqlSelect select;
+        select.SetMainTable(RowTable);
+        select.fields.AddFields(RowTable, listFields + openFields);
+        select.where = condition;
+        const OpenQuery query(database, database.OpenSqlSelect(select));
         const auto key = [&](int field) {
             return VersionedKey{database.GetFieldValueByIndex(query, field),
                                 database.GetFieldValueByIndex(query, field + 1)};
         };
-        if (key(0) != key(2) && isMeant(key(0)))
-            rows << TrimText(key(0).number + u' ' + key(0).version) + u" > "_s +
-                        TrimText(key(2).number + u' ' + key(2).version);
-    }
+        for (; !database.IsEof(query); database.NextRecord(query))
+            use(key(0), key(2));
+    };
+    TSqlCondition isHeader, isClosed;
+    for (int i = 0; i < 2; ++i)
+        isHeader.AddFieldCompare(i ? u"and"_s : QString(), RowTable, listFields[i], u"="_s, RowTable, openFields[i]);
+    isClosed.AddValueCompare({}, RowTable, kindField, u"<>"_s, {});
+    isClosed.AddValueCompare(u"and"_s, RowTable, openFields[0], u"<>"_s, {});
+    QSet<VersionedKey> assemblies;
+    read(isHeader, [&](const VersionedKey &assembly, const VersionedKey &) { assemblies << assembly; });
+    QStringList rows;
+    read(isClosed, [&](const VersionedKey &assembly, const VersionedKey &named) {
+        if (assembly != named && assemblies.contains(named) && isMeant(assembly))
+            rows << TrimText(assembly.number + u' ' + assembly.version) + u" > "_s +
+                        TrimText(named.number + u' ' + named.version);
+    });
     rows.sort();
     WarnOfNames(report,
                 TranslateText(u"!!Diese Zeilen nennen eine Baugruppe, öffnen sie aber nicht, weil sie als Teile "
