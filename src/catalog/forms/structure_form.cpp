@@ -3,6 +3,7 @@
 #include "catalog/forms/module_tree.h"
 #include "ui/choice_edits.h"
 #include "ui/dialog_frame.h"
+#include "ui/form_helpers.h"
 #include "ui/setting_edits.h"
 #include "ui/value_edits.h"
 #include "ui/wizard_form.h"

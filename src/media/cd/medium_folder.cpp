@@ -5,6 +5,7 @@
 #include "base/path_map.h"
 #include "base/shared_file.h"
 #include "base/translation.h"
+#include "config/config_facade.h"
 #include "config/user_folder.h"
 #include "dbbackends/h2_backend.h"
 
