@@ -36,20 +36,23 @@ bool WriteToDisk(const QString &folder, RunReport &report)
     FindFilesToList(files, folder, u"*"_s, true, true);
     const auto add = [](qint64 sum, const QString &file) { return sum + QueryFileSize(file); };
     report.Step(TranslateWideText(u"!!Der Datenträger wird beschrieben"_s),
-                std::accumulate(files.begin(), files.end(), qint64(0), add));
-    qint64 written = 0;
-    for (const QString &name : std::as_const(files)) {
-        QFile file(PathMap::ToNative(name));
-        if (!file.open(QIODevice::ReadOnly))
-            continue;
-        constexpr qint64 portion = 1 << 20; // waits until the disk takes it, so that the window lives on
-        for (qint64 start = 0; start < file.size(); start += portion) {
-            sync_file_range(file.handle(), start, portion, SYNC_FILE_RANGE_WRITE);
-            report.Position(written + start);
-            if (report.Cancelled())
-                return false;
+                2 * std::accumulate(files.begin(), files.end(), qint64(0), add));
+    qint64 done = 0;
+    // All begin before one is waited for: small files go together. Portions, so that the window lives on.
+    for (const unsigned how : {SYNC_FILE_RANGE_WRITE, SYNC_FILE_RANGE_WAIT_BEFORE}) {
+        for (const QString &name : std::as_const(files)) {
+            QFile file(PathMap::ToNative(name));
+            if (!file.open(QIODevice::ReadOnly))
+                continue;
+            constexpr qint64 portion = 1 << 20;
+            for (qint64 start = 0; start < file.size(); start += portion) {
+                sync_file_range(file.handle(), start, portion, how);
+                report.Position(done + start);
+                if (report.Cancelled())
+                    return false;
+            }
+            done += file.size();
         }
-        written += file.size();
     }
     SyncDisk(folder);
     return true;
