@@ -16,8 +16,7 @@ const std::vector<Kind> kinds = {
     {{{u"BEST_H"_s, u"B_USER,B_SATZID"_s}}},
     {{{u"NOTIZ"_s, u"N_SPRACH,N_TYP,N_KVARI,N_KVER,N_DVER,N_KLFDNR,N_LFDNR"_s}}, u"N_TITEL"_s},
     {{{u"ORDERTAB"_s, u"O_ID"_s}, {u"ORDERITEM"_s, u"OI_OID"_s}}, quotationNumber},
-    {{{u"USERTAB"_s, u"U_ID"_s}}, u"U_COMPANY"_s},
-    {{{u"ADDRESS"_s, u"A_ID"_s}}, u"A_NAME"_s},
+    {{{u"USERTAB"_s, u"U_ID"_s}, {u"ADDRESS"_s, u"A_UID"_s}}, u"U_COMPANY"_s},
     {{{u"SBADR"_s, u"A_ID"_s}}},
     {{{u"USERSETTINGS"_s, u"US_USERID"_s}}}};
 
@@ -153,6 +152,10 @@ QString EnteredItems::Rename(SqlSession &session, const QStringList &key) const
     for (const Part &part : m_parts)
         session.Update("update %1 set %2 = ?"_L1.arg(part.table, part.key.join(" = ?, "_L1)) + Where(part.key),
                        std::array{newKey + key});
+    if (m_parts.back().table == "ADDRESS"_L1) // quotations name them, so only those change that theirs would meet
+        session.Update("update ADDRESS set A_ID = cast(random_uuid() as varchar) where A_UID = ? and A_ID in "
+                       "(select A_ID from %1ADDRESS)"_L1.arg(from),
+                       std::array{newKey});
     if (m_nameField.isEmpty())
         return {};
     const Part &part = m_parts.front();

@@ -61,25 +61,6 @@ QString ExplainH2Error(int errorCode)
     }
 }
 
-// Negative when a program was ended while it wrote. A file that a full disk has left empty has none.
-qint64 ReadLastState(const QString &file, const QString &password)
-{
-    try {
-        return GetH2State(file, password);
-    } catch (const ECVJNIException &) {
-        throw CVException(ExplainH2Error(90030) + u' ' + PathMap::ToNative(file));
-    }
-}
-
-QString DescribeLoss(const QString &file)
-{
-    const QString text =
-        u"!!Die Datenbank hat einen älteren Stand als den, der zuletzt gespeichert wurde. Entweder ist "
-        "ihre Datei beschädigt, oder eine Sicherung wurde zurückgespielt. Zu einer Sicherung gehört "
-        "auch die Datei mit der Endung \".state\"; gibt es darin keine, so löschen Sie die jetzige."_s;
-    return TranslateWideText(text) + u"\r\n\r\n"_s + PathMap::ToNative(file);
-}
-
 } // namespace
 
 TVakDbsDataBaseH2::TVakDbsDataBaseH2() : TVakDbsDataBaseSQL(u"H2Database"_s)
@@ -191,8 +172,10 @@ void TVakDbsDataBaseH2::Connect(DbLogin &)
 {
     ReadSettings();
     ForgetFieldInfos();
-    for (Database *database : {&m_data, &m_local})
+    for (Database *database : {&m_data, &m_local}) {
+        database->wasOpen = false;
         Prepare(*database);
+    }
     m_connected = true;
     try {
         for (Database *database : {&m_local, &m_data})
@@ -216,15 +199,26 @@ bool TVakDbsDataBaseH2::IsWritable(const Database &database)
 void TVakDbsDataBaseH2::Prepare(Database &database)
 {
     database.readOnly = false;
-    database.wasOpen = false;
     if (m_serverMode)
         return;
     UniForceDirectories(database.folder);
     database.readOnly = !IsWritable(database);
-    database.toldOfLoss = false;
     database.lock =
         std::make_unique<TH2LockObject>(database.folder, database.name, database.readOnly, &database != &m_data);
     database.lock->OnWait = [this, &database] { GiveWayWhileWaiting(database); };
+}
+
+// The rights can change while the catalogue is open. H2UserTables itself finds what can be written again: it has
+// entries to bring back.
+void TVakDbsDataBaseH2::LookAtRights(Database &database)
+{
+    if (!database.lock || (database.session && database.openForWrite) || (m_userTables && database.readOnly))
+        return;
+    const QString file = database.folder + u'\\' + database.name + u".mv.db"_s;
+    if (IsFileWriteProtected(file, true) != database.readOnly) {
+        Close(database);
+        Prepare(database);
+    }
 }
 
 // Indexes of a full table are sorted once; those of a growing one change with every row.
@@ -406,11 +400,8 @@ bool TVakDbsDataBaseH2::LockFiles(Database &database, bool write)
     if (!write) {
         database.lock->LockForRead();
         checkIsThere();
-        const qint64 state = ReadLastState(GetFile(database), database.password);
-        if (state >= 0) {
-            TellOfLoss(database, state);
+        if (!HasOpenH2Transaction(GetFile(database), database.password))
             return false;
-        }
         if (database.readOnly)
             throw CVException(TranslateWideText(u"!!Ein Programm wurde beendet, während es speicherte. Wer in diesem "
                                                 "Verzeichnis schreiben darf, muss den Katalog einmal öffnen:"_s) +
@@ -418,46 +409,6 @@ bool TVakDbsDataBaseH2::LockFiles(Database &database, bool write)
     }
     database.lock->LockForWrite();
     checkIsThere();
-    AskBeforeLoss(database);
-    return true;
-}
-
-// Who only reads would take an empty catalogue for a whole one.
-void TVakDbsDataBaseH2::TellOfLoss(Database &database, qint64 state)
-{
-    const QString file = GetFile(database);
-    if (state > 0 && state < ReadState(file) && !std::exchange(database.toldOfLoss, true))
-        MessageDialog(DescribeLoss(file), mtWarning, {mbOK});
-}
-
-void TVakDbsDataBaseH2::AskBeforeLoss(const Database &database)
-{
-    const QString file = GetFile(database);
-    const qint64 expected = ReadState(file);
-    const qint64 state = expected > 0 ? std::abs(GetH2State(file, database.password)) : 0;
-    if (state == 0 || state >= expected)
-        return;
-    if (FindH2State(file, database.password) >= expected && BringBackLaterState(database))
-        return;
-    const QString question = TranslateWideText(u"!!Soll mit diesem Stand weitergearbeitet werden? Was später "
-                                               "gespeichert wurde, ist dann endgültig verloren."_s);
-    if (!ConfirmLoss(DescribeLoss(file) + u"\r\n\r\n"_s + question))
-        throw CVException(
-            TranslateWideText(u"!!Die Datenbank bleibt unverändert, weil sie einen älteren Stand hat."_s));
-    WriteState(file, state);
-}
-
-bool TVakDbsDataBaseH2::BringBackLaterState(const Database &database)
-{
-    const QString file = GetFile(database);
-    const QString copy = GetFreeName(database.lock->GetActiveDir(), database.name);
-    const QString question = TranslateWideText(u"!!Die Datei enthält den späteren Stand noch. Soll er zurückgeholt "
-                                               "werden? Die jetzige Datei bleibt erhalten als %1."_s)
-                                 .arg(PathMap::ToNative(copy));
-    if (AskYesNo(DescribeLoss(file) + u"\r\n\r\n"_s + question) != mbYes)
-        return false;
-    RecoverH2File(file, database.password, copy);
-    WriteState(file, std::abs(GetH2State(file, database.password))); // the new file counts from the beginning
     return true;
 }
 
@@ -480,9 +431,8 @@ void TVakDbsDataBaseH2::Close(Database &database)
     if (database.session) {
         DetachQueries(*database.session);
         if (database.openForWrite && database.lock) {
-            const qint64 state = database.session->CloseH2File();
+            database.session->CloseH2File();
             ShareFiles(database);
-            WriteState(GetFile(database), state);
         }
         database.session.reset();
     }
@@ -512,7 +462,7 @@ void TVakDbsDataBaseH2::DeleteIfEmpty(Database &database)
                       ->Select(u"select 1 from INFORMATION_SCHEMA.TABLES where TABLE_SCHEMA = 'PUBLIC'"_s)
                       ->IsEof();
     } catch (const std::exception &) {
-        isEmpty = ReadState(GetFile(database)) == 0; // never complete, as on a full disk
+        isEmpty = !database.wasOpen; // never complete, as on a full disk
     }
     if (isEmpty)
         DeleteFilesInDirectory(database.lock->GetActiveDir(), database.name + u".mv.db*"_s, false, false);
@@ -540,19 +490,13 @@ void TVakDbsDataBaseH2::Compact(Database &database)
         attempt([&] { database.lock->Cleanup(); });
         return;
     }
-    WriteState(file, 0); // the new file counts from the beginning
     attempt([&] { CompactH2File(file, database.password); });
-    WriteState(file, std::abs(GetH2State(file, database.password)));
 }
 
 void TVakDbsDataBaseH2::CompactSeveralFiles(const Database &database)
 {
     database.lock->ReplaceFiles([&](const QString &folder) {
-        const QString target = folder + u'\\' + database.name + u".mv.db"_s;
-        if (!CompactH2FileInto(GetFile(database), database.password, target))
-            return false;
-        WriteState(target, std::abs(GetH2State(target, database.password)));
-        return true;
+        return CompactH2FileInto(GetFile(database), database.password, folder + u'\\' + database.name + u".mv.db"_s);
     });
 }
 
@@ -592,11 +536,12 @@ void TVakDbsDataBaseH2::GiveWayWhileWaiting(const Database &wanted)
 void TVakDbsDataBaseH2::OpenAll(const Database *written)
 {
     const QList<Database *> used = m_databaseOf.values() << &m_data;
+    const bool takesUsersToo = written && written != &m_entries; // all that is entered in a medium lies there
     bool isOpen = false;
     while (!std::exchange(isOpen, true)) {
         for (Database *database : m_databases) {
             if (used.contains(database))
-                Open(*database, written && (database == written || (database != &m_data && !database->readOnly)));
+                Open(*database, database == written || (takesUsersToo && database != &m_data && !database->readOnly));
         }
         for (const Database *database : used)
             isOpen = isOpen && database->session; // or it gave way meanwhile
@@ -605,6 +550,10 @@ void TVakDbsDataBaseH2::OpenAll(const Database *written)
 
 SqlSession &TVakDbsDataBaseH2::GetSession(const QString &table, bool write)
 {
+    if (write) {
+        for (Database *database : m_databases)
+            LookAtRights(*database);
+    }
     if (m_userTables)
         m_userTables->Find(table, write);
     // Once something is written, nothing can be let go until the end. So a transaction takes at once all it may need.

@@ -70,7 +70,6 @@ private:
         bool wasWritten = false;
         bool isNew = false;   // made by this connection
         bool wasOpen = false; // in this connection
-        bool toldOfLoss = false;
         QElapsedTimer lastUse;
     };
 
@@ -83,13 +82,10 @@ private:
     Database &DatabaseOf(const QString &table) { return *m_databaseOf.value(table, &m_data); }
     static bool IsWritable(const Database &database);
     void Prepare(Database &database);
+    void LookAtRights(Database &database);
     SqlSession &Open(Database &database, bool write);
     // The same for the files: true when the database must be opened for writing, even if it shall only be read.
     bool LockFiles(Database &database, bool write);
-    // When a file has lost its last state: once to those who read, and before it is written.
-    static void TellOfLoss(Database &database, qint64 state);
-    static void AskBeforeLoss(const Database &database);
-    static bool BringBackLaterState(const Database &database); // false when the user does not want it
     static QString GetFile(const Database &database);
     // All programs take the user's database first, then the catalogue's: whoever waits for the first holds nothing, and
     // whoever waits for the second will get it. Otherwise several that save at once would wait for each other for ever.

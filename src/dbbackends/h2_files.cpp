@@ -5,26 +5,6 @@
 #include "base/shared_file.h"
 #include "base/wide_text.h"
 
-static QString StateFile(const QString &file)
-{
-    return PathMap::ToNative(file + u".state"_s);
-}
-
-qint64 ReadState(const QString &file)
-{
-    QFile stateFile(StateFile(file));
-    return stateFile.open(QIODevice::ReadOnly) ? stateFile.readAll().toLongLong() : 0;
-}
-
-void WriteState(const QString &file, qint64 state)
-{
-    QFile stateFile(StateFile(file));
-    stateFile.remove(); // it may belong to another user
-    if (!stateFile.open(QIODevice::WriteOnly | QIODevice::NewOnly) || stateFile.write(QByteArray::number(state)) < 0)
-        qWarning("%s: %s", qUtf8Printable(stateFile.fileName()), qUtf8Printable(stateFile.errorString()));
-    TakeRights(file + u".state"_s, file);
-}
-
 QString GetFreeName(const QString &folder, const QString &database)
 {
     for (int number = 1;; ++number) {

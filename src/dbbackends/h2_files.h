@@ -6,10 +6,6 @@
 
 inline const QString H2UserName = QStringLiteral("cv");
 
-// Beside the file of a database, and copied with it: the number of the last state that was stored there. A damaged file
-// can open in the state before. 0 when nobody knows it.
-qint64 ReadState(const QString &file);
-void WriteState(const QString &file, qint64 state);
 // For a copy that stays beside the database.
 QString GetFreeName(const QString &folder, const QString &database);
 // The main file comes last: until then there is no database of that name.

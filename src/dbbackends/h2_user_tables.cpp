@@ -23,8 +23,7 @@ bool HasOwnData(TVakConfig &medium, const QString &dataFolder)
 // Of a state of a database, whoever has written it.
 QString GetStamp(const QString &file)
 {
-    const qint64 times[] = {FileStamp::Of(file).modified, FileStamp::Of(file + u".state"_s).modified};
-    return u"%1 %2"_s.arg(times[0]).arg(times[1]);
+    return QString::number(FileStamp::Of(file).modified);
 }
 
 std::vector<QStringList> SelectAll(SqlSession &session, const QString &sql)
@@ -35,19 +34,25 @@ std::vector<QStringList> SelectAll(SqlSession &session, const QString &sql)
     return all;
 }
 
-// In the user's own folder, for the catalogue that shares these data. One that gets another name beside the former,
-// such as that of the year, goes on with the same.
-QString FindPlace(TVakConfig &config, const QString &data, bool canHaveOtherName)
+QString GetMark(const QString &text)
 {
-    const QString catalogue = UniExtractFileDir(data), neighbours = UniExtractFileDir(catalogue) + u'\\';
-    const QString places = config.GetCatalogUserDirectory() + u"\\Waiting\\"_s +
-                           QString::number(TextChecksum(UpperCaseText(neighbours + UniExtractFileName(data))), 16);
-    const QString place = places + u'\\' + ReplaceInvalidFileNameChars(UniExtractFileName(catalogue));
-    if (canHaveOtherName && !UniDirectoryExists(place)) {
-        for (const QString &name : FindFoldersByMode(places, RelativeTopOnly)) {
-            if (!PathExists(neighbours + name) && UniRenameFile(places + u'\\' + name, place))
-                break;
-        }
+    return QString::number(TextChecksum(text), 16);
+}
+
+// In the user's own folder, for the catalogue with these data. Its name tells their path and which folder that is. One
+// of both is enough to find it again: the catalogue has got another name, or, for want of that, its path leads to a new
+// copy.
+QString FindPlace(TVakConfig &config, const QString &data)
+{
+    const QString places = config.GetCatalogUserDirectory() + u"\\Waiting\\"_s, path = GetMark(UpperCaseText(data));
+    const QDateTime made = QFileInfo(PathMap::ToNative(data)).birthTime(); // numbers alone are given again
+    const QString folder =
+        made.isValid() ? GetMark(u"%1 %2"_s.arg(FileStamp::Of(data).identity).arg(made.toMSecsSinceEpoch())) : path;
+    const QString place = places + path + u'-' + folder;
+    const QStringList present = FindFoldersByMode(places, RelativeTopOnly);
+    for (const QString &name : present.filter(u'-' + folder) + present.filter(path + u'-')) {
+        if (UniDirectoryExists(place) || UniRenameFile(places + name, place))
+            break;
     }
     return place;
 }
@@ -63,7 +68,6 @@ H2UserTables::H2UserTables(TVakDbsDataBaseH2 &catalogue)
     m_tables.removeIf([&](const QString &table) { return !description->HasTable(table); });
     m_entries.folder = UniExtractFileDir(m_config.GetMainConfigFile()) + UserFolder::sharedEntries;
     m_discFolder = m_config.GetCatalogUserDirectory() + u"\\Data"_s;
-    m_waitingFolder = FindPlace(m_config, m_isMedium ? m_entries.folder : catalogue.m_data.folder, !m_isMedium);
 }
 
 bool H2UserTables::IsViewer(TVakConfig &config)
@@ -90,21 +94,22 @@ void H2UserTables::Find(const QString &table, bool write)
         return;
     const QScopedValueRollback busy(m_isBusy, true);
     FindFiles();
-    Database &shared = GetShared(table);
-    if (shared.readOnly && (write || m_place.lock) && TVakDbsDataBaseH2::IsWritable(shared)) {
+    if (Database &shared = GetShared(table);
+        shared.readOnly && (write || m_place.lock) && TVakDbsDataBaseH2::IsWritable(shared)) {
         m_catalogue.Close(shared);
         m_catalogue.Prepare(shared);
     }
-    const bool hasPlace = m_place.lock && (shared.readOnly || !IsDisc());
-    const bool isWritableAgain = &present == &m_place && !shared.readOnly;
-    const bool exchanges = hasPlace && (!m_isReceived || isWritableAgain);
-    const bool begins = write && !hasPlace && (shared.readOnly || IsDisc());
-    if (exchanges)
-        Exchange();
-    if (begins)
-        Begin(shared.readOnly ? m_place : m_entries);
-    if (exchanges || begins)
+    if (write && (GetShared(table).readOnly ? !m_place.lock : IsDisc())) {
+        Begin(GetShared(table).readOnly ? m_place : m_entries);
         FindFiles();
+    }
+    const bool isReadOnly = GetShared(table).readOnly;
+    const bool isWritableAgain = &present == &m_place && !isReadOnly;
+    if (m_place.lock && (isReadOnly || !IsDisc()) && (!m_isReceived || isWritableAgain) &&
+        (isReadOnly || m_place.folder != m_discFolder || TakesEntriesOfDisc())) {
+        Exchange();
+        FindFiles();
+    }
     for (const QString &name : std::as_const(m_tables))
         m_catalogue.m_databaseOf[name] = m_place.lock && GetShared(name).readOnly ? &m_place : &GetShared(name);
     if (&present != &m_catalogue.DatabaseOf(table))
@@ -114,9 +119,13 @@ void H2UserTables::Find(const QString &table, bool write)
 
 void H2UserTables::FindFiles()
 {
+    if (!UniDirectoryExists(m_waitingFolder)) // another window may have given it another name
+        m_waitingFolder = FindPlace(m_config, m_catalogue.m_data.folder);
     if (m_isMedium)
         FindFile(m_entries);
-    const QString &folder = IsDisc() ? m_discFolder : m_waitingFolder;
+    const bool hasEntriesOfDisc = m_isMedium && !UniDirectoryExists(m_waitingFolder) &&
+                                  IsExistingFile(m_discFolder + u'\\' + m_place.name + u".mv.db"_s);
+    const QString &folder = IsDisc() || hasEntriesOfDisc ? m_discFolder : m_waitingFolder;
     if (folder != m_place.folder) {
         m_catalogue.Close(m_place);
         m_place.lock.reset();
@@ -165,12 +174,6 @@ void H2UserTables::OfferNewFile(Database &database, const QString &reason)
 void H2UserTables::Begin(Database &database)
 {
     CloseAll();
-    Database disc{m_place.name};
-    disc.folder = m_discFolder;
-    const bool isPlace = &database == &m_place;
-    const bool withDisc = !isPlace && IsExistingFile(GetFile(disc)) && TakesEntriesOfDisc();
-
-    CloseAll(); // a window was painted meanwhile
     UniForceDirectories(database.folder);
     TH2LockObject lock(database.folder, database.name, false, true);
     lock.LockForWrite();
@@ -194,29 +197,28 @@ void H2UserTables::Begin(Database &database)
     m_catalogue.Prepare(made);
     m_catalogue.Open(made, true);
     Adapt(made);
-    if (withDisc)
-        m_catalogue.Prepare(disc);
-    Receive(made, withDisc ? &disc : nullptr);
-    m_catalogue.Close(disc);
+    Receive(made);
     m_catalogue.Close(made);
     RenameDatabase(made.folder, made.name, database.name);
-    if (isPlace && !IsDisc())
+    if (&database == &m_entries)
+        QDir().rmdir(PathMap::ToNative(m_waitingFolder)); // he was asked for the copy that was here before
+    if (&database == &m_place && !IsDisc())
         m_news = TranslateWideText(u"!!Dieser Katalog ist schreibgeschützt. Was Sie eintragen, sehen nur Sie, bis er "
                                    "sich wieder beschreiben lässt."_s);
 }
 
 bool H2UserTables::TakesEntriesOfDisc()
 {
-    const QString key =
-        u"USER\\Bestellung\\FromDisc\\Of"_s + QString::number(TextChecksum(UpperCaseText(m_entries.folder)), 16);
-    if (!m_config.KeyExists(key)) {
-        const QString question = u"!!Soll hierher mitkommen, was Sie in der schreibgeschützten Ausgabe dieses Katalogs "
-                                 "eingetragen haben, zum Beispiel auf einer CD? Jeder, der diese Kopie benutzt, sieht "
-                                 "es dann."_s;
-        const TMsgDlgBtn answer = MessageDialogOwned(TranslateWideText(question), mtConfirmation, {mbYes, mbNo}, mbNo);
-        m_config.WriteBool(key, answer == mbYes);
-    }
-    return m_config.ReadBool(key, false);
+    CloseAll();
+    const QString question = u"!!Soll hierher mitkommen, was Sie eingetragen haben, als Sie diesen Katalog nur lesen "
+                             "konnten, zum Beispiel auf einer CD? Jeder, der diese Kopie benutzt, sieht es dann. Sonst "
+                             "sehen auch Sie es hier nicht."_s;
+    const TMsgDlgBtn answer =
+        MessageDialogOwned(TranslateWideText(question), mtConfirmation, {mbYes, mbNo, mbCancel}, mbCancel);
+    m_isReceived = true; // until the next opening
+    if (answer == mbNo)
+        UniForceDirectories(m_waitingFolder);
+    return answer == mbYes;
 }
 
 void H2UserTables::Exchange()
@@ -234,7 +236,9 @@ void H2UserTables::Exchange()
         if (std::ranges::all_of(m_tables, isReadOnly))
             return;
         GiveBack();
-        if (std::ranges::none_of(m_tables, isReadOnly))
+        if (m_place.folder == m_discFolder)
+            UniForceDirectories(m_waitingFolder); // discs keep theirs
+        else if (std::ranges::none_of(m_tables, isReadOnly))
             DeletePlace();
         else
             Receive(m_place); // now both have the same
@@ -273,12 +277,12 @@ void H2UserTables::Adapt(Database &database)
     }
 }
 
-void H2UserTables::Receive(const Database &target, Database *source)
+void H2UserTables::Receive(const Database &target)
 {
     const WaitCursor cursor;
     const auto session = m_catalogue.OpenSession(target, true);
     for (EnteredItems &items : EnteredItems::Describe(*m_config.GetDataBaseDescription())) {
-        Database &other = source ? *source : GetShared(items.GetName());
+        Database &other = GetShared(items.GetName());
         m_catalogue.Open(other, false);
         items.MakeKnown(*session);
         const QString stamp = GetStamp(TVakDbsDataBaseH2::GetFile(other));

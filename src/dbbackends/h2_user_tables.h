@@ -10,7 +10,9 @@
 // and, beside each table, that as he received it: what differs is his own. At each opening the place receives what has
 // changed in the catalogue. Once he may write, the catalogue receives what is his own, and the place goes.
 //
-// A medium without entries that cannot be written, as a disc, has one place for all its editions.
+// A medium without entries that cannot be written, as a disc, has one place for all its editions. Copies with entries
+// use it, too, until their user may write and is asked whether what he has there shall come along. From then on such a
+// copy has the folder of a place of its own.
 class H2UserTables
 {
 public:
@@ -36,12 +38,12 @@ private:
     void OfferNewFile(Database &database, const QString &reason);
 
     void Begin(Database &database);
-    bool TakesEntriesOfDisc();
+    bool TakesEntriesOfDisc(); // asks until he says Yes or No
     void Exchange();
     // Gives its tables the structure that this catalogue describes.
     void Adapt(Database &database);
-    // What the source has other than before; without one, where the tables are shared.
-    void Receive(const Database &target, Database *source = nullptr);
+    // What has changed where the tables are shared.
+    void Receive(const Database &target);
     void ReceiveItems(SqlSession &session, const EnteredItems &items, const QString &states);
     void GiveBack();
     void DeletePlace();

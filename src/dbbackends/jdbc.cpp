@@ -24,7 +24,7 @@ const auto sessionIdleStatements = jdbcSession.Dynamic<QStringList>("idleStateme
 const auto sessionIsClosed = jdbcSession.Dynamic<bool>("isClosed", "()Z");
 const auto sessionFindServer = jdbcSession.Dynamic<jobject>("findServer", "()Ljava/lang/Object;");
 const auto sessionClose = jdbcSession.Dynamic<jobject>("close", "()Ljava/lang/Object;");
-const auto sessionCloseH2File = jdbcSession.Dynamic<jlong>("closeH2File", "()J");
+const auto sessionCloseH2File = jdbcSession.Dynamic("closeH2File", "()V");
 
 JavaMethods jdbcRows("catalogue/JdbcRows");
 const auto rowsNext = jdbcRows.Dynamic<jcharArray>("next", "()[C");
@@ -37,9 +37,8 @@ const auto probeHasClass = probe.Static<bool>("hasClass", "(Ljava/lang/String;)Z
 
 JavaMethods h2File("catalogue/H2File");
 const auto h2FileCompact = h2File.Static("compact", "(Ljava/lang/String;Ljava/lang/String;)V");
-const auto h2FileLastState = h2File.Static<jlong>("lastState", "(Ljava/lang/String;Ljava/lang/String;)J");
-const auto h2FileLastStateInside = h2File.Static<jlong>("lastStateInside", "(Ljava/lang/String;Ljava/lang/String;)J");
-const auto h2FileRecover = h2File.Static("recover", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)V");
+const auto h2FileHasOpenTransaction =
+    h2File.Static<bool>("hasOpenTransaction", "(Ljava/lang/String;Ljava/lang/String;)Z");
 const auto h2FileCompactInto =
     h2File.Static<bool>("compactInto", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)Z");
 
@@ -326,21 +325,9 @@ bool CompactH2FileInto(const QString &file, const QString &password, const QStri
     return CallForH2File(h2FileCompactInto, file, password, u"split:"_s + PathMap::ToNative(target));
 }
 
-qint64 GetH2State(const QString &file, const QString &password)
+bool HasOpenH2Transaction(const QString &file, const QString &password)
 {
-    return CallForH2File(h2FileLastState, file, password);
-}
-
-qint64 FindH2State(const QString &file, const QString &password)
-{
-    return CallForH2File(h2FileLastStateInside, file, password);
-}
-
-void RecoverH2File(const QString &file, const QString &password, const QString &copy)
-{
-    const NewH2File newFile(file);
-    CallForH2File(h2FileRecover, file, password, u"split:"_s + PathMap::ToNative(copy));
-    TakeRights(copy, file);
+    return CallForH2File(h2FileHasOpenTransaction, file, password);
 }
 
 std::optional<ServerCertificate> TakeRefusedCertificate(const QString &server)
@@ -412,13 +399,12 @@ void TJDBCConnection::Close()
     WaitForAnswer(sessionClose.Call(m_session.Get()));
 }
 
-qint64 TJDBCConnection::CloseH2File()
+void TJDBCConnection::CloseH2File()
 {
     try {
-        return sessionCloseH2File.Call(m_session.Get());
+        sessionCloseH2File.Call(m_session.Get());
     } catch (const CVException &e) {
         qWarning("Space in a database could not be given back: %s", e.what()); // all else is stored
-        return 0;
     }
 }
 

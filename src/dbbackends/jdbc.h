@@ -11,14 +11,8 @@ bool IsJdbcDriverInstalled(const QString &className);
 void CompactH2File(const QString &file, const QString &password);
 // The same into another file, which may become several. False when it is not worth it; then there is none.
 bool CompactH2FileInto(const QString &file, const QString &password, const QString &target);
-// The number of the last state in the file; each that is stored has a higher one. Negative when a program ended in a
-// transaction, which must be undone by opening the database for writing. 0 when the number cannot be told.
-qint64 GetH2State(const QString &file, const QString &password);
-// The same for a later one that the file still holds, although it opens in an older state. It can be one that was given
-// up on purpose.
-qint64 FindH2State(const QString &file, const QString &password);
-// Brings that state back. The file as it was stays as the copy. Nobody may have the database open.
-void RecoverH2File(const QString &file, const QString &password, const QString &copy);
+// Whether a program ended in a transaction, which must be undone by opening the database for writing.
+bool HasOpenH2Transaction(const QString &file, const QString &password);
 
 // The certificate for which the last connection to a server of H2 was refused, since the system does not know it.
 std::optional<ServerCertificate> TakeRefusedCertificate(const QString &server);
@@ -42,8 +36,7 @@ public:
     bool IsOpen(bool askServer) override;
     void Close() override;
     // Ends all connections to an H2 database that was written, so that the file is sound whatever happens meanwhile.
-    // Returns what GetH2State says from now on.
-    qint64 CloseH2File();
+    void CloseH2File();
 
     // By their descriptions from Java.
     using KnownColumns = std::vector<std::pair<QString, std::shared_ptr<const ResultSet::Columns>>>;

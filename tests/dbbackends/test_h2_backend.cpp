@@ -2,6 +2,7 @@
 #include "support/catalogue/test_catalogue.h"
 
 #include "base/file_system.h"
+#include "base/path_copy.h"
 #include "base/system_environment.h"
 #include "config/login_infos.h"
 #include "config/program_settings.h"
@@ -341,7 +342,7 @@ TEST(H2Backend, GivesBackSpaceOfSeveralFiles)
     database.SetConnected(true);
     database.InsertRecord(PartTable, {{PartNumber, u"1"_s}}, nullptr);
     database.SetConnected(false);
-    EXPECT_EQ(data.entryList({u"TSData*"_s}), QStringList({u"TSData.mv.db"_s, u"TSData.mv.db.state"_s}));
+    EXPECT_EQ(data.entryList({u"TSData*"_s}), QStringList(u"TSData.mv.db"_s));
     EXPECT_LT(QFileInfo(file).size(), 10 << 20);
     EXPECT_EQ(catalogue.folder.Mode(u"Data/TSData.mv.db"_s), 0660u);
 
@@ -391,8 +392,10 @@ TEST(H2Backend, RefusesWhatItCannotOpenAndHarmsNothing)
     // Made by a newer version, damaged, or made by an old one.
     QByteArray newer = original;
     newer.replace("format:2", "format:9");
-    const std::pair<QByteArray, QString> refused[] = {
-        {newer, u"beschädigt"_s}, {original.left(5000), u"nicht lesen"_s}, {"no database"_ba, u"nicht lesen"_s}};
+    const std::pair<QByteArray, QString> refused[] = {{newer, u"beschädigt"_s},
+                                                      {original.chopped(4096), u"beschädigt"_s}, // H2 would open it
+                                                      {original.left(5000), u"nicht lesen"_s},
+                                                      {"no database"_ba, u"nicht lesen"_s}};
     for (const auto &[content, reason] : refused) {
         catalogue.folder.Write(file, content);
         const QString text = ErrorText(connect);
@@ -417,63 +420,6 @@ TEST(H2Backend, RefusesWhatItCannotOpenAndHarmsNothing)
 
     catalogue.config.WriteString(settings + u"Verzeichnis\\Data"_s, u"Data;INIT=drop all objects"_s);
     EXPECT_TRUE(ErrorText(connect).contains(u"Ungültiger Verzeichnisname"_s));
-}
-
-TEST(H2Backend, AsksBeforeItWritesToAnOlderState)
-{
-    TestCatalogue catalogue;
-    TVakDbsExe &database = catalogue.database;
-    const QString file = u"Data/TSData.mv.db"_s;
-    const auto insert = [&](const QString &number) {
-        database.InsertRecord(PartTable, {{PartNumber, number}}, nullptr);
-    };
-    insert(u"1"_s);
-    database.SetConnected(false);
-    const QByteArray older = catalogue.folder.Read(file);
-    database.SetConnected(true);
-    insert(u"2"_s);
-    database.SetConnected(false);
-    catalogue.folder.Write(file, older); // so does H2 open a file whose end is damaged
-
-    ScriptedUser user;
-    user.Expect(u"älteren Stand"_s, mbOK); // who only reads is told, and once
-    database.SetConnected(true);
-    EXPECT_EQ(database.GetTableRecordCount(PartTable), 1);
-    user.Expect(u"älteren Stand"_s, mbNo);
-    EXPECT_TRUE(ErrorText([&] { insert(u"3"_s); }).contains(u"bleibt unverändert"_s));
-    EXPECT_EQ(catalogue.folder.Read(file), older);
-    user.Expect(u"älteren Stand"_s, mbYes);
-    insert(u"3"_s);
-    database.SetConnected(false);
-    database.SetConnected(true);
-    insert(u"4"_s);
-    EXPECT_EQ(database.GetTableRecordCount(PartTable), 3);
-}
-
-TEST(H2Backend, BringsBackALaterStateThatTheFileStillHolds)
-{
-    TestCatalogue catalogue;
-    TVakDbsExe &database = catalogue.database;
-    const QString file = u"Data/TSData.mv.db"_s;
-    constexpr int headerSize = 8192;
-    const auto insert = [&](const QString &number) {
-        database.SetConnected(true);
-        database.InsertRecord(PartTable, {{PartNumber, number}}, nullptr);
-        database.SetConnected(false);
-    };
-    insert(u"1"_s);
-    const QByteArray header = catalogue.folder.Read(file).left(headerSize);
-    insert(u"2"_s);
-    const QByteArray wrong = header + catalogue.folder.Read(file).mid(headerSize);
-    catalogue.folder.Write(file, wrong); // H2 takes the state that the header names
-
-    ScriptedUser user;
-    user.Expect(u"älteren Stand"_s, mbOK);
-    user.Expect(u"zurückgeholt"_s, mbYes);
-    insert(u"3"_s);
-    database.SetConnected(true);
-    EXPECT_EQ(database.GetTableRecordCount(PartTable), 3);
-    EXPECT_EQ(catalogue.folder.Read(u"Data/TSData_1.mv.db"_s), wrong);
 }
 
 TEST(H2Backend, GoesOnWhenTheDiskWasFull)
@@ -517,15 +463,15 @@ TEST(H2Backend, ReadsFromFoldersThatCannotBeWritten)
     catalogue.config.WriteString(settings + u"Verzeichnis\\Local"_s, u"Local"_s);
     catalogue.config.SetPelmarIstRunning(true); // only then is a new folder noticed
 
-    const ReadOnlyFolder data(catalogue.folder.Native(u"Data"_s));
+    database.SetConnected(true);
+    const ReadOnlyFolder data(catalogue.folder.Native(u"Data"_s)); // from now on
     if (!data)
         GTEST_SKIP() << "mounting is not allowed here";
 
-    database.SetConnected(true);
-    EXPECT_FALSE(database.HasCreateTablePermission());
     EXPECT_EQ(database.GetTableRecordCount(PartTable), 1);
-    EXPECT_TRUE(ErrorText([&] { database.DeleteAllRecords(PartTable); }).contains(u"schreibgeschützt"_s));
     DbTransaction transaction(database);
+    EXPECT_TRUE(ErrorText([&] { database.DeleteAllRecords(PartTable); }).contains(u"schreibgeschützt"_s));
+    EXPECT_FALSE(database.HasCreateTablePermission());
     database.InsertRecord(notes, {{u"N_KVARI"_s, u"1"_s}}, nullptr);
     transaction.Commit();
     const OpenQuery query(database, database.CreateAbfrageSqlString(
@@ -597,25 +543,41 @@ TEST(H2Backend, KeepsWhatUsersOfAMediumEnter)
 
     // A copy that can be written holds what all enter, from the first entry on.
     const QString entries = catalogue.folder.Native(u"Entries"_s);
+    const auto becomeNewToIt = [&] { DeleteDirectory(config.GetCatalogUserDirectory() + u"\\Waiting"_s, true); };
     ScriptedUser user;
     for (const TMsgDlgBtn answer : {mbYes, mbNo}) {
         EXPECT_TRUE(QDir(entries).removeRecursively());
+        becomeNewToIt();
         database.SetConnected(true);
         EXPECT_EQ(database.GetTableRecordCount(notes), 0);
         EXPECT_FALSE(QFile::exists(entries));
-        config.DeleteKey(u"USER\\Bestellung\\FromDisc"_s);
         user.Expect(u"hierher mitkommen"_s, answer);
+        const QByteArray edition = catalogue.folder.Read(u"Data/TSLocal.mv.db"_s);
+        DbTransaction transaction(database);
         insertNote(u"3"_s);
+        transaction.Commit();
+        EXPECT_EQ(catalogue.folder.Read(u"Data/TSLocal.mv.db"_s), edition) << "the next one may take its place now";
         EXPECT_EQ(database.GetTableRecordCount(notes), answer == mbYes ? 3 : 1);
         database.SetConnected(false);
     }
+    // Who may only read it sees his own beside those of others, and is asked once he may write.
+    for (const TMsgDlgBtn answer : {mbNo, mbYes}) {
+        becomeNewToIt();
+        openFixed([&] { EXPECT_EQ(database.GetTableRecordCount(notes), 3); });
+        user.Expect(u"hierher mitkommen"_s, answer);
+        for (int opening = 0; opening < 2; ++opening) {
+            database.SetConnected(true);
+            EXPECT_EQ(database.GetTableRecordCount(notes), answer == mbYes ? 3 : 1);
+            database.SetConnected(false);
+        }
+    }
     openFixed([&] {
-        EXPECT_EQ(database.GetTableRecordCount(notes), 1);
+        EXPECT_EQ(database.GetTableRecordCount(notes), 3);
         user.Expect(u"sehen nur Sie"_s);
         insertNote(u"4"_s);
     });
     database.SetConnected(true);
-    EXPECT_EQ(database.GetTableRecordCount(notes), 2);
+    EXPECT_EQ(database.GetTableRecordCount(notes), 4);
     EXPECT_EQ(QDir(entries).entryList({u"*.mv.db"_s}, QDir::Files), QStringList(u"TSLocal.mv.db"_s));
 }
 
@@ -626,10 +588,17 @@ TEST(H2Backend, ReceivesWhatWasChangedInTheCatalogueAndByItsReader)
     TVakDbsExe &database = catalogue.database;
     TVakConfig &config = catalogue.config;
     const QString quotations = u"ORDERTAB"_s, baskets = u"BESTELL"_s, user = GetLoginUserName(true, true);
+    const QString companies = u"USERTAB"_s, addresses = u"ADDRESS"_s;
+    const QStringList companyFields = {u"U_ID"_s, u"U_CUSTNO"_s}, addressFields = {u"A_ID"_s, u"A_UID"_s, u"A_CITY"_s};
     TVakDataBaseDescription description = *config.GetDataBaseDescription();
     description.AddTable(quotations, {}, 6);
     for (const QString &field : {u"O_ID"_s, u"O_DISPID"_s, u"O_COMMENT"_s})
         description.FindTable(quotations)->fields.emplace_back(field);
+    for (const auto &[table, fields] : {std::pair(companies, companyFields), std::pair(addresses, addressFields)}) {
+        description.AddTable(table, {}, 6);
+        for (const QString &field : fields)
+            description.FindTable(table)->fields.emplace_back(field);
+    }
     config.WriteDataBaseDescription(description);
     database.SetConnected(false);
     ASSERT_TRUE(database.CreateDatabase(false));
@@ -663,10 +632,10 @@ TEST(H2Backend, ReceivesWhatWasChangedInTheCatalogueAndByItsReader)
         return rows.join(u", "_s);
     };
     const auto read = [&](const std::function<void()> &use) {
-        const ReadOnlyFolder folder(catalogue.folder.Native());
+        database.SetConnected(true);
+        const ReadOnlyFolder folder(catalogue.folder.Native()); // while he has it open
         if (!folder)
             return false;
-        database.SetConnected(true);
         use();
         database.SetConnected(false);
         return true;
@@ -681,6 +650,8 @@ TEST(H2Backend, ReceivesWhatWasChangedInTheCatalogueAndByItsReader)
         write(colleague, notes, {{u"N_KVARI"_s, u"1"_s}, {u"N_TITEL"_s, u"180 bar"_s}});
         write(colleague, notes, {{u"N_KVARI"_s, u"2"_s}, {u"N_TITEL"_s, u"withdrawn"_s}});
         write(colleague, quotations, {{u"O_ID"_s, u"A"_s}, {u"O_DISPID"_s, u"1"_s}, {u"O_COMMENT"_s, u"first"_s}});
+        write(colleague, companies, {{u"U_ID"_s, u"C"_s}, {u"U_CUSTNO"_s, u"10"_s}});
+        write(colleague, addresses, {{u"A_ID"_s, u"C1"_s}, {u"A_UID"_s, u"C"_s}, {u"A_CITY"_s, u"Ulm"_s}});
         order(colleague, user, u"1"_s);
         order(colleague, u"PC\\colleague"_s, u"1"_s);
     });
@@ -689,6 +660,7 @@ TEST(H2Backend, ReceivesWhatWasChangedInTheCatalogueAndByItsReader)
         EXPECT_EQ(list(database, notes, {u"N_TITEL"_s}), u"180 bar, withdrawn"_s);
         reader.Expect(u"sehen nur Sie"_s); // once
         comment(database, u"call back"_s);
+        database.UpdateRecord(companies, {u"U_ID"_s}, {u"C"_s}, {{u"U_CUSTNO"_s, u"11"_s}}, nullptr);
         write(database, quotations, {{u"O_ID"_s, u"B"_s}, {u"O_DISPID"_s, u"2"_s}, {u"O_COMMENT"_s, u"mine"_s}});
         write(database, notes, {{u"N_KVARI"_s, u"3"_s}, {u"N_TITEL"_s, u"my note"_s}});
         database.DeleteRecords(baskets, {u"B_USER"_s}, {user});
@@ -698,6 +670,7 @@ TEST(H2Backend, ReceivesWhatWasChangedInTheCatalogueAndByItsReader)
         GTEST_SKIP() << "mounting is not allowed here";
     work(colleague, [&] {
         comment(colleague, u"sent"_s);
+        colleague.UpdateRecord(addresses, {u"A_ID"_s}, {u"C1"_s}, {{u"A_CITY"_s, u"Wangen"_s}}, nullptr);
         colleague.UpdateRecord(notes, {u"N_KVARI"_s}, {u"1"_s}, {{u"N_TITEL"_s, u"120 bar"_s}}, nullptr);
         colleague.DeleteRecords(notes, {u"N_KVARI"_s}, {u"2"_s});
     });
@@ -707,6 +680,15 @@ TEST(H2Backend, ReceivesWhatWasChangedInTheCatalogueAndByItsReader)
         EXPECT_EQ(list(person, quotations, {u"O_COMMENT"_s}), u"call back, mine, sent"_s);
         EXPECT_EQ(list(person, baskets, {u"B_USER"_s, u"B_PARTNO"_s}), allBaskets);
         EXPECT_TRUE(person.RecordExists(quotations, {u"O_DISPID"_s, u"O_COMMENT"_s}, {u"1"_s, u"sent"_s}));
+        QStringList customers; // each address with its own company
+        for (const OpenQuery query(person, person.CreateAbfrageSqlString(
+                                               u"select u_custno, a_city from usertab inner join address on u_id = "
+                                               "a_uid order by u_custno"_s,
+                                               {}, {}));
+             !person.IsEof(query); person.NextRecord(query))
+            customers << person.GetFieldValueByName(query, u"U_CUSTNO"_s) +
+                             person.GetFieldValueByName(query, u"A_CITY"_s);
+        EXPECT_EQ(customers, QStringList({u"10Wangen"_s, u"11Ulm"_s}));
     };
     std::optional<ReadOnlyFolder> protection(std::in_place, catalogue.folder.Native());
     reader.Expect(u"\r\n1-"_s); // the number of his version
@@ -723,6 +705,41 @@ TEST(H2Backend, ReceivesWhatWasChangedInTheCatalogueAndByItsReader)
         colleague.DeleteRecords(baskets, {u"B_USER"_s}, {user}); // the order is sent
     });
     read([&] { EXPECT_EQ(list(database, baskets, {u"B_USER"_s, u"B_PARTNO"_s}), u"PC\\colleague 1"_s); });
+}
+
+// What its reader has entered stays with a catalogue that gets another name or path, and goes into no other one.
+TEST(H2Backend, FindsWhatAReaderEnteredInAMovedCatalogue)
+{
+    TestCatalogue source;
+    source.database.SetConnected(false);
+    const StoredTempDir folder;
+    DeleteDirectory(source.config.GetCatalogUserDirectory(), true); // that of another test
+    const auto copy = [&](const QString &name) { CopyDirectoryTree(source.folder.Path(), folder.Path(name)); };
+    const auto countNotes = [&](const QString &name, bool entersOne = false) {
+        const ReadOnlyFolder protection(folder.Native());
+        TVakConfigExe config;
+        config.SetMainConfigFile(folder.Path(name) + u'\\' + UniExtractFileName(source.config.GetMainConfigFile()),
+                                 true);
+        config.SetFileForKey(u"USER"_s, config.MakeUserCfg(config.GetMainConfigFile()), true);
+        TVakDbsExe reader;
+        reader.SetConfig(&config);
+        reader.SetConnected(true);
+        if (entersOne)
+            reader.InsertRecord(notes, {{u"N_KVARI"_s, u"1"_s}}, nullptr);
+        return protection ? reader.GetTableRecordCount(notes) : -1;
+    };
+    copy(u"pumps"_s);
+    copy(u"cranes"_s);
+    ScriptedUser user;
+    user.Expect(u"sehen nur Sie"_s);
+    if (countNotes(u"pumps"_s, true) < 0)
+        GTEST_SKIP() << "mounting is not allowed here";
+    QFile::rename(folder.Native(u"pumps"_s), folder.Native(u"old"_s));
+    EXPECT_EQ(countNotes(u"cranes"_s), 0);
+    EXPECT_EQ(countNotes(u"old"_s), 1);
+    QDir(folder.Native(u"old"_s)).removeRecursively();
+    copy(u"old"_s); // a backup
+    EXPECT_EQ(countNotes(u"old"_s), 1);
 }
 
 // A full disk keeps nobody from looking at a medium, and the next time he can enter something.

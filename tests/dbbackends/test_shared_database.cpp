@@ -196,7 +196,7 @@ TEST(SharedDatabase, UndoesWhatAKilledProgramLeftUnfinished)
             60000));
     }
     for (const auto &[file, filePassword] : files)
-        EXPECT_LT(GetH2State(catalogue.folder.Path(file), filePassword), 0) << qPrintable(file);
+        EXPECT_TRUE(HasOpenH2Transaction(catalogue.folder.Path(file), filePassword)) << qPrintable(file);
     if (const ReadOnlyFolder data(catalogue.folder.Native(u"Data"_s)); data) {
         try {
             database.SetConnected(true);

@@ -65,7 +65,7 @@ final class H2Definitions {
 
     /** Raises for the file of a database that H2 must not open. */
     static void check(String file, String password) throws SQLException {
-        try (MVStore store = H2File.builder(file, password).readOnly().open()) {
+        try (MVStore store = H2File.open(file, password)) {
             if (store.hasMap("table.0")) {
                 check(openDefinitions(store).cursor(null));
             }

@@ -7,6 +7,7 @@ import java.sql.Connection;
 import java.sql.SQLException;
 import java.util.Collections;
 import java.util.HashSet;
+import java.util.Map;
 import java.util.Set;
 import org.h2.engine.Database;
 import org.h2.engine.SessionLocal;
@@ -21,7 +22,6 @@ import org.h2.mvstore.MVStoreTool;
 import org.h2.mvstore.Page;
 import org.h2.mvstore.tx.TransactionStore;
 import org.h2.store.fs.FileUtils;
-import org.h2.util.IOUtils;
 
 /** What H2 leaves to do for the file of a database. */
 public final class H2File {
@@ -157,10 +157,9 @@ public final class H2File {
     /**
      * Closes a database that was written, with all its connections. In its own way of closing H2 moves the content
      * about, and a program that dies meanwhile leaves a file that cannot be opened again. Here only the place of what is
-     * no longer in use is given back, once all else is on the disk. Returns the number of the last state, as lastState
-     * does, 0 when it is not known.
+     * no longer in use is given back, once all else is on the disk.
      */
-    static long close(Connection connection) {
+    static void close(Connection connection) {
         Database database = ((SessionLocal) ((JdbcConnection) connection).getSession()).getDatabase();
         MVStore store = database.getStore().getMvStore();
         try {
@@ -169,17 +168,15 @@ public final class H2File {
             keepDeletions(store);
             if (store.isClosed()) { // a write has failed
                 CROWDED.add(fileOf(store));
-                return 0;
+                return;
             }
             if (store.getReuseSpace()) { // it could not grow
-                return store.getCurrentVersion();
+                return;
             }
             storeAnew(store); // without the list of what is no longer in use
             storeAnew(store);
             store.sync();
-            long state = store.getCurrentVersion();
             store.close();
-            return state;
         } catch (MVStoreException | DbException e) {
             CROWDED.add(fileOf(store));
             throw e;
@@ -206,51 +203,30 @@ public final class H2File {
     }
 
     /**
-     * The number of the last state that was stored in the file of a database; each later state has a higher one. It is
-     * negative when a program ended in a transaction: H2 undoes that when the database is opened, but only for writing.
-     * 0 when this program has the file open already, or when it cannot be read: then opening it tells why.
+     * Opens the file for reading. H2 goes back to an older state when a part of the last one is missing; here the file is
+     * damaged then. After an orderly end the header names the last one.
      */
-    public static long lastState(String file, String password) {
-        try (MVStore store = builder(file, password).readOnly().open()) {
-            long state = store.getCurrentVersion();
-            for (String map : store.getMapNames()) {
-                if (map.startsWith(TransactionStore.UNDO_LOG_NAME_PREFIX) && store.hasData(map)) {
-                    return -state;
-                }
-            }
-            return state;
-        } catch (MVStoreException e) {
-            return 0;
+    static MVStore open(String file, String password) {
+        MVStore store = builder(file, password).readOnly().open();
+        Map<String, Object> header = store.getStoreHeader();
+        if (header.containsKey(ORDERLY_END) && DataUtils.readHexLong(header, "version", 0) > store.getCurrentVersion()) {
+            store.closeImmediately();
+            throw DataUtils.newMVStoreException(DataUtils.ERROR_FILE_CORRUPT, "The last state is missing: {0}", file);
         }
+        return store;
     }
 
     /**
-     * The number of the last state that can be found in the file, also when H2 opens it in an older one. It can be a state
-     * that was given up on purpose. 0 when there is none.
+     * Whether a program ended in a transaction: H2 undoes that when the database is opened, but only for writing. False
+     * when the file cannot be read: then opening it tells why.
      */
-    public static long lastStateInside(String file, String password) {
-        try (MVStore store = builder(file, password).readOnly().recoveryMode().open()) {
-            return store.getCurrentVersion();
+    public static boolean hasOpenTransaction(String file, String password) {
+        try (MVStore store = open(file, password)) {
+            return store.getMapNames().stream()
+                    .anyMatch(map -> map.startsWith(TransactionStore.UNDO_LOG_NAME_PREFIX) && store.hasData(map));
         } catch (MVStoreException e) {
-            return 0;
+            return false;
         }
-    }
-
-    /** Brings back the state that lastStateInside finds. The file as it was is kept as the copy. */
-    public static void recover(String file, String password, String copy) throws IOException {
-        try {
-            IOUtils.copyFiles(file, copy);
-        } catch (IOException | RuntimeException e) { // the disk is full
-            FileUtils.tryDelete(copy);
-            throw e;
-        }
-        try (MVStore source = builder(file, password).readOnly().recoveryMode().open()) {
-            write(source, file + NEW_FILE, password);
-        } catch (MVStoreException e) {
-            FileUtils.tryDelete(copy);
-            throw e;
-        }
-        FileUtils.moveAtomicReplace(file + NEW_FILE, file);
     }
 
     /**
@@ -265,7 +241,7 @@ public final class H2File {
 
     /** The same into a file that stays where it is. False when it is not worth it. */
     public static boolean compactInto(String file, String password, String target) throws IOException {
-        try (MVStore source = builder(file, password).readOnly().open()) {
+        try (MVStore source = open(file, password)) {
             if (source.getFillRate() * source.getChunksFillRate() > ENOUGH_PERCENT * 100) {
                 return false;
             }
@@ -283,7 +259,7 @@ public final class H2File {
         }
     }
 
-    static MVStore.Builder builder(String file, String password) {
+    private static MVStore.Builder builder(String file, String password) {
         MVStore.Builder builder = new MVStore.Builder().fileName(file).autoCommitDisabled();
         if (!password.isEmpty()) {
             // The database takes it up to the first blank, and only the lower byte of each character.

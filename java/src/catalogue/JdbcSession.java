@@ -276,8 +276,8 @@ public final class JdbcSession {
         return answer;
     }
 
-    public long closeH2File() {
-        return H2File.close(connection);
+    public void closeH2File() {
+        H2File.close(connection);
     }
 
     private static int bind(PreparedStatement statement, int first, int columns, char[] values, int position)
