@@ -25,13 +25,6 @@ namespace
 {
 constexpr int viewerEndMs = 120'000;
 
-// Whose program has asked for administrator rights; null when nobody has.
-const passwd *FindCaller()
-{
-    const QByteArray id = qgetenv("PKEXEC_UID");
-    return geteuid() == 0 && !id.isEmpty() ? getpwuid(id.toUInt()) : nullptr;
-}
-
 void Install(const TBigIniFile &handOver, const QString &folder)
 {
     const auto read = [&](const QString &key) { return handOver.ReadString(ProgramHandOver::section, key); };
@@ -62,7 +55,7 @@ int main(int argc, char **argv)
     if (const passwd *caller = FindCaller())
         qputenv("HOME", caller->pw_dir);
     const QApplication application(argc, argv);
-    if (argc != 2) {
+    if (argc != 2 || QFileInfo(QFile::decodeName(argv[1])).fileName() != ProgramHandOver::fileName) {
         fputs("This program is started by a catalogue viewer that is to be updated.\n", stderr);
         return 1;
     }

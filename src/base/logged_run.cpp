@@ -2,32 +2,17 @@
 
 #include "base/exceptions.h"
 #include "base/file_system.h"
-#include "base/file_types.h"
 #include "base/java_bridge.h"
 #include "base/number_date_text.h"
 #include "base/path_map.h"
 #include "base/translation.h"
 
-// Also for a link that leads to one.
-static bool IsLogOrFree(const QString &fileName)
+QString FindLogProblem(const QString &fileName, const QString &extension)
 {
-    const QFileInfo file(PathMap::ToNative(fileName));
-    return (!file.exists() && !file.isSymbolicLink()) ||
-           IsExtInList(QFileInfo(file.canonicalFilePath()).suffix(), {"log"_L1, "txt"_L1, "xml"_L1});
-}
-
-static QString ExplainOtherFile(const QString &fileName)
-{
-    return TranslateWideText(
-               u"!!Diese Datei gibt es schon, und ihr Name endet nicht mit .log, .txt oder .xml. Sie wird "
-               "nicht durch eine Logdatei ersetzt:"_s) +
-           u' ' + PathMap::ToNative(fileName);
-}
-
-QString FindLogProblem(const QString &fileName)
-{
-    if (!IsLogOrFree(fileName))
-        return ExplainOtherFile(fileName);
+    const QFileInfo file(PathMap::FollowLinks(PathMap::ToNative(fileName)));
+    if (!SameTextNoCase(file.suffix(), extension))
+        return TranslateWideText(u"!!Der Name einer Logdatei muss hier mit .%1 enden:"_s).arg(extension) + u' ' +
+               PathMap::ToNative(fileName);
     return CanWriteFile(fileName) ? QString() : TranslateWideText(u"!!Logdatei kann nicht erstellt werden"_s);
 }
 
@@ -43,17 +28,8 @@ QString WithoutJavaDetails(const QString &text)
 }
 
 LoggedRun::LoggedRun(RunReport &report, const RunLog &log, bool timeStamps)
-    : m_report(report), m_marksLines(log.marksLines), m_timeStamps(timeStamps)
+    : m_report(report), m_log(log), m_timeStamps(timeStamps)
 {
-    if (log.fileName.isEmpty())
-        return;
-    if (!log.isOfJob && !IsLogOrFree(log.fileName)) {
-        Message(ExplainOtherFile(log.fileName), mlWarning);
-        return;
-    }
-    m_logFile.emplace();
-    m_logFile->SetEncodingKind(log.isUnicode ? ekUtf16Le : ekUtf8Bom);
-    WriteToLogFile([&] { m_logFile->OpenFile(log.fileName); });
 }
 
 void LoggedRun::Restart()
@@ -89,25 +65,29 @@ void LoggedRun::ShowMessage(const QString &text, TMessageLogType type, bool high
     m_wasDiskFull = m_wasDiskFull || TellsOfFullDisk(text);
     const QString reason = WithoutJavaDetails(text);
     QString line = highlight && m_timeStamps ? AppendTimeStamp(reason) : reason;
-    if (m_marksLines && type == mlError)
+    if (m_log.marksLines && type == mlError)
         line.prepend("[E] "_L1);
-    else if (m_marksLines && type == mlWarning)
+    else if (m_log.marksLines && type == mlWarning)
         line.prepend("[W] "_L1);
     m_report.Message(line, type, highlight);
-    WriteToLogFile([&] {
-        m_logFile->WriteLine(line);
-        m_logFile->Flush();
-    });
+    WriteToLogFile(line);
 }
 
 // The run matters more than its log.
-void LoggedRun::WriteToLogFile(const std::function<void()> &write)
+void LoggedRun::WriteToLogFile(const QString &line)
 {
+    if (m_log.fileName.isEmpty())
+        return;
     try {
-        if (m_logFile)
-            write();
+        if (!m_logFile) {
+            if (const QString problem = m_log.isOfJob ? QString() : FindLogProblem(m_log.fileName); !problem.isEmpty())
+                throw CVException(problem);
+            m_logFile.emplace(m_log.fileName, m_log.isUnicode ? ekUtf16Le : ekUtf8Bom);
+        }
+        m_logFile->WriteLine(line);
+        m_logFile->Flush();
     } catch (const std::exception &e) {
-        m_logFile.reset();
+        m_log.fileName.clear();
         Message(GetExceptionTextW(e), mlWarning);
     }
 }

@@ -12,15 +12,15 @@ bool TellsOfFullDisk(const QString &text);
 QString WithoutJavaDetails(const QString &text);
 
 struct RunLog {
-    QString fileName;        // written anew; empty: none
+    QString fileName;        // written anew with the first message; empty: none
     bool isUnicode = false;  // UTF-16, else UTF-8
     bool marksLines = false; // "[E] " before errors and "[W] " before warnings
     bool isOfJob = false;    // named by who calls the job, who may replace any file
 };
 
 // Why this cannot be the log that a catalogue's settings name; empty when it can. A catalogue can be a stranger's, so
-// its log replaces only logs.
-QString FindLogProblem(const QString &fileName);
+// its log replaces only logs, and becomes nothing that other programs read.
+QString FindLogProblem(const QString &fileName, const QString &extension = QStringLiteral("log"));
 
 // Stands before the report of a run: counts errors and warnings, and writes all messages to a log file as well.
 class LoggedRun : public RunReport
@@ -45,10 +45,10 @@ protected:
     void ShowMessage(const QString &text, TMessageLogType type, bool highlight) override;
 
 private:
-    void WriteToLogFile(const std::function<void()> &write);
+    void WriteToLogFile(const QString &line);
 
     RunReport &m_report;
-    const bool m_marksLines;
+    RunLog m_log; // its name is empty after a failure
     const bool m_timeStamps;
     std::optional<TUnicodeFileWriter> m_logFile;
     int m_errors = 0;

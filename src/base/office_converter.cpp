@@ -36,8 +36,15 @@ QString ReadOfficeText(const QString &document, int limitMs)
         throw EProgramStartError(u"soffice"_s, ENOENT);
     QByteArray answer;
     for (const QString &filter : FindInputFilters(path)) {
-        // Elsewhere it finds no files with umlauts in their names.
-        QStringList arguments{u"LC_ALL=C.UTF-8"_s, u"soffice"_s, u"-env:UserInstallation="_s + profile,
+        // Elsewhere it finds no files with umlauts in their names. Pictures of the web would tell a stranger that
+        // somebody reads his document: nobody answers there.
+        QStringList arguments{u"--unset=no_proxy"_s,
+                              u"--unset=NO_PROXY"_s,
+                              u"http_proxy=http://127.0.0.1:9"_s,
+                              u"https_proxy=http://127.0.0.1:9"_s,
+                              u"LC_ALL=C.UTF-8"_s,
+                              u"soffice"_s,
+                              u"-env:UserInstallation="_s + profile,
                               u"--headless"_s};
         if (!filter.isEmpty())
             arguments << u"--infilter="_s + filter;

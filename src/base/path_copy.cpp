@@ -8,6 +8,7 @@
 #include "base/wide_text.h"
 
 #include <sys/stat.h>
+#include <unistd.h>
 
 bool MakeSharedFolder(const QString &path)
 {
@@ -66,8 +67,10 @@ void CopyAsNewFile(QFile &from, const QString &place, const QString &target, Run
     auto removePart = qScopeGuard([&] { copy.remove(); });
     CopyBlocks(from, copy, target, report);
     ShareWithFolder(copy.handle(), QFileInfo(place).path());
-    if (QFile::exists(place))
+    if (QFile::exists(place)) {
         TakeRights(copy.fileName(), place);
+        fsync(copy.handle()); // the old content goes
+    }
     TakeDateAndUse(copy, from);
     copy.close();
     if (rename(QFile::encodeName(copy.fileName()).constData(), QFile::encodeName(place).constData()) != 0)
@@ -160,7 +163,7 @@ bool TCVPathCopy::Execute(const QString &source, const QString &target, RunRepor
             const QString sourceFile = from + '\\' + file.name;
             const QString targetFile = to + '\\' + file.name;
             if (!OnlyNewer || SourceIsNewer(targetFile, sourceFile))
-                CopyFileWithProgress(sourceFile, targetFile);
+                CopyFile(sourceFile, targetFile);
         } catch (const std::exception &e) {
             allCopied = false;
             report.Message(GetExceptionTextW(e), mlError);

@@ -33,6 +33,8 @@ public:
     QStringList ExcludedFolders;
     // Asked for each other file, by its full name.
     std::function<bool(const QString &file)> Accepts;
+    std::function<void(const QString &source, const QString &target)> CopyFile =
+        [](const auto &source, const auto &target) { CopyFileWithProgress(source, target); };
 
     // False unless every file was copied. A cancelled run ends after the current file.
     bool Execute(const QString &source, const QString &target, RunReport &report = RunReport::None());

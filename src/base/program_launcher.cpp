@@ -3,6 +3,7 @@
 #include "base/app_loop.h"
 #include "base/file_types.h"
 #include "base/path_map.h"
+#include "base/program_starter.h"
 #include "base/translation.h"
 #include "base/user_interaction.h"
 #include "base/wide_text.h"
@@ -289,6 +290,13 @@ bool MayOpen(const QString &path)
 }
 } // namespace
 
+// With administrator rights browsers do not start, or give them to a stranger's page.
+static bool Show(const QUrl &url)
+{
+    return FindCaller() ? StartForCaller(u"xdg-open"_s, {url.toString(QUrl::FullyEncoded)})
+                        : QDesktopServices::openUrl(url);
+}
+
 bool ProgramLauncher::OpenDocument(const QString &fileOrUrl)
 {
     const QUrl url(fileOrUrl);
@@ -296,11 +304,10 @@ bool ProgramLauncher::OpenDocument(const QString &fileOrUrl)
         static const QStringList schemes = {u"http"_s, u"https"_s, u"mailto"_s};
         if (!schemes.contains(url.scheme()))
             throw CVException(TranslateWideText(u"!!Adressen dieser Art werden nicht geöffnet:"_s) + u' ' + fileOrUrl);
-        return QDesktopServices::openUrl(url);
+        return Show(url);
     }
     const QFileInfo file(url.isLocalFile() ? url.toLocalFile() : PathMap::ToNative(fileOrUrl));
     if (!file.exists())
         return false;
-    return (!file.isDir() && !MayOpen(file.absoluteFilePath())) ||
-           QDesktopServices::openUrl(QUrl::fromLocalFile(file.absoluteFilePath()));
+    return (!file.isDir() && !MayOpen(file.absoluteFilePath())) || Show(QUrl::fromLocalFile(file.absoluteFilePath()));
 }

@@ -202,10 +202,15 @@ bool ShellOpenFile(const QString &file, const QStringList &arguments, const QStr
     return ShellExecuteVerb(file, u"open"_s, arguments, directory);
 }
 
-bool StartForCaller(const QString &program, const QStringList &arguments)
+const passwd *FindCaller()
 {
     const QByteArray id = qgetenv("PKEXEC_UID");
-    const passwd *caller = geteuid() == 0 && !id.isEmpty() ? getpwuid(id.toUInt()) : nullptr;
+    return geteuid() == 0 && !id.isEmpty() ? getpwuid(id.toUInt()) : nullptr;
+}
+
+bool StartForCaller(const QString &program, const QStringList &arguments)
+{
+    const passwd *caller = FindCaller();
     if (!caller)
         return ShellOpenFile(program, arguments);
     const QStringList call = {u"--reuid=%1"_s.arg(caller->pw_uid),

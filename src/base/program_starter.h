@@ -92,6 +92,7 @@ bool ShellOpenFile(const QString &file, const QStringList &arguments = {}, const
 // administrator rights and returns when the user has confirmed or refused that.
 bool ShellExecuteVerb(const QString &file, const QString &verb, const QStringList &arguments = {},
                       const QString &directory = {});
-// Starts a program for the user who has confirmed administrator rights for this one, without these rights. Where nobody
-// has, it is the same as ShellOpenFile.
+// The user who has confirmed administrator rights for this program; null when nobody has.
+const struct passwd *FindCaller();
+// Starts a program for that user, without these rights. Where there is none, it is the same as ShellOpenFile.
 bool StartForCaller(const QString &program, const QStringList &arguments);

@@ -166,6 +166,7 @@ bool CopyDocumentWithReferences(const QString &source, const QString &target, co
                 MakeReferencesFiles(parser, source, options.baseUrl);
             if (!options.importedFolder.isEmpty())
                 KeepOwnReferences(parser, options.importedFolder);
+            parser.ImportedFolder = options.importedFolder;
             parser.KeepOthers = !options.importedFolder.isEmpty() && !options.isNewEdition;
             parser.IsNewEdition = options.isNewEdition;
             CopyReferences(parser, source, target, options.key, found);

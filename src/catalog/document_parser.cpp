@@ -307,8 +307,8 @@ QString TCVFileParser::GetPlace(const QString &reference, const QString &sourceF
         if (tail == 0 || !StripBaseDirectory(source, path))
             return {};
     }
-    // A page can come from a stranger, and name what its reader has beside it or links that came with it.
-    if (PathMap::IsInside(source, PathMap::FromNative(QDir::homePath())) || !PathMap::IsInside(source, reference))
+    // A page can come from a stranger, and name what its reader has beside it.
+    if (PathMap::IsInside(source, PathMap::FromNative(QDir::homePath())))
         return {};
     const QString place = folder + u'\\' + path;
     return PathMap::IsInside(folder, place) ? place : QString();
@@ -319,7 +319,8 @@ void TCVFileParser::CopyReferencedFiles(const QString &sourceFolder, const QStri
     for (const QString &reference : std::as_const(References)) {
         if (reference.isEmpty() || IsHttpUrl(reference))
             continue;
-        const QString place = GetPlace(reference, sourceFolder, targetFolder);
+        const bool isOwn = ImportedFolder.isEmpty() || PathMap::IsInside(ImportedFolder, reference);
+        const QString place = isOwn ? GetPlace(reference, sourceFolder, targetFolder) : QString();
         if (!IsExistingFile(reference))
             Errors << WideFormatText(TranslateText(u"!!Datei: %s wurde nicht gefunden"_s),
                                      {ShownName(NormalPath(reference))});

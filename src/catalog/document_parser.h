@@ -26,6 +26,7 @@ public:
     QStringList Links;      // of that document and its frames to other pages, in the same form
     QStringList Errors;     // of all
 
+    QString ImportedFolder;    // of a page that can be a stranger's: what links in it lead to stays behind
     bool KeepOthers = false;   // leaves files in the target that have another content, and tells them in Errors
     bool IsNewEdition = false; // see ReplaceChangedFile
     bool HasReplaced = false;  // a file of the former edition

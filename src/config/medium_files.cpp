@@ -7,6 +7,9 @@
 
 #include <QDirIterator>
 
+#include <fcntl.h>
+#include <unistd.h>
+
 namespace
 {
 void ReportNotCopied(RunReport &report, const QString &fileName)
@@ -29,6 +32,21 @@ bool CopyNamedFile(const QString &fileName, const QString &targetDir, IVakConfig
     } catch (const std::exception &) {
         return false;
     }
+}
+
+// Copies to a path below an open folder.
+void CopyBelow(int folder, const QString &path, QFile &from, const QString &target, RunReport &report)
+{
+    const QString name = path.section(u'/', 0, 0);
+    const QString place = u"/proc/self/fd/%1/"_s.arg(folder) + name;
+    if (name == path)
+        return CopyAsNewFile(from, place, target, report);
+    MakeSharedFolder(place);
+    const int next = open(QFile::encodeName(place).constData(), O_PATH | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
+    if (next < 0)
+        throw EFCreateError(target);
+    const auto release = qScopeGuard([next] { close(next); });
+    CopyBelow(next, path.sliced(name.size() + 1), from, target, report);
 }
 } // namespace
 
@@ -64,6 +82,38 @@ void CheckPlacesOfUpdates(IVakConfigNat &config, const QStringList &folders)
                                   "nur in seinen eigenen Ordner schreiben (%s). Bitte bringen Sie alles dorthin."_s),
                 {place, folder}));
     }
+}
+
+UpdateTarget::UpdateTarget(IVakConfigNat &config)
+    : m_root(PathMap::FollowLinks(UniExtractFileDir(config.GetMainConfigFile())) + u'/')
+{
+    if (config.GetPelmarIstRunning())
+        return;
+    m_handle = open(QFile::encodeName(m_root).constData(), O_PATH | O_DIRECTORY | O_CLOEXEC);
+    // Somebody can have exchanged the folder itself.
+    const QString projectFile = QFileInfo(PathMap::ToNative(config.GetMainConfigFile())).fileName();
+    if (faccessat(m_handle, QFile::encodeName(projectFile).constData(), F_OK, 0) != 0) {
+        close(m_handle);
+        throw EFOpenError(config.GetMainConfigFile());
+    }
+}
+
+UpdateTarget::~UpdateTarget()
+{
+    if (m_handle >= 0)
+        close(m_handle);
+}
+
+void UpdateTarget::CopyFile(const QString &source, const QString &target, RunReport &report) const
+{
+    if (m_handle < 0)
+        return CopyFileWithOptions(source, target, true, report);
+    const QString path = PathMap::FollowLinks(PathMap::ToNative(target));
+    if (!path.startsWith(m_root))
+        throw EFCreateError(target, ELOOP);
+    QFile from;
+    OpenToRead(from, source);
+    CopyBelow(m_handle, path.sliced(m_root.size()), from, target, report);
 }
 
 bool CopyToCDOrigin(IVakConfigNat &config, const QString &key)

@@ -9,6 +9,23 @@
 // when the catalogue lies among the files of the user's home. Authors have their data and documents where they like.
 void CheckPlacesOfUpdates(IVakConfigNat &config, const QStringList &folders = {});
 
+// The folder of a catalogue's project file, for the files that an update brings. In a viewer no link leads a copy out
+// of it, also when somebody puts it there meanwhile: the program can have administrator rights.
+class UpdateTarget
+{
+public:
+    explicit UpdateTarget(IVakConfigNat &config); // raises EFOpenError
+    ~UpdateTarget();
+    Q_DISABLE_COPY_MOVE(UpdateTarget)
+
+    // In place of a read-only file, too. Raises CVException when it cannot be written.
+    void CopyFile(const QString &source, const QString &target, RunReport &report = RunReport::None()) const;
+
+private:
+    const QString m_root; // native, with "/" at its end
+    int m_handle = -1;    // of an author, who has his folders where he likes
+};
+
 // What a medium gets of the files that the settings name.
 
 // Keeps the delivered state of a subtree below "USER\CDORG", in place of the one kept before. Always true.

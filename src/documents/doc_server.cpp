@@ -20,7 +20,7 @@
 namespace
 {
 constexpr quint16 FirstPort = 3000;
-constexpr quint16 LastPort = 4000;
+constexpr quint16 LastPort = 3658; // browsers refuse the next one
 constexpr qsizetype MaxRequestSize = 64 * 1024;
 constexpr qint64 BlockSize = 256 * 1024;
 
@@ -257,6 +257,9 @@ private:
             return Refuse("404 Not Found");
 
         const QString native = PathMap::ToNative(path);
+        // What people have entered can lie beside a stranger's page.
+        if (QFileInfo(native).canonicalFilePath().contains(".mv.db"_L1, Qt::CaseInsensitive))
+            return Refuse("404 Not Found");
         const QString key = m_site->KeyOf(native);
         const QString plain = key.isEmpty() ? QString() : m_copies.Get(path, key);
         m_file.setFileName(plain.isEmpty() ? native : PathMap::ToNative(plain));

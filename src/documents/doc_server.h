@@ -4,7 +4,8 @@
 
 // Documents for browsers: a web server on this computer alone, with a thread of its own. It starts with the first
 // address that is asked for and ends with the program. It gives out only what lies in the folders named here, also to
-// pages that guess addresses, and deciphers documents on their way. Programs of other users get nothing.
+// pages that guess addresses, but no databases, and deciphers documents on their way. Programs of other users get
+// nothing.
 
 // The address under which a browser gets a document, with all that lies in and below its folder, so that its pictures
 // and links work. The key is that of EncryptFileToFile, empty for a plain file; files without one of their own get the

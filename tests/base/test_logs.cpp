@@ -66,13 +66,14 @@ TEST(Logs, UnhandledFailuresAreKeptWithTheirOrigin)
 TEST(Logs, OfACatalogueReplaceOnlyLogs)
 {
     const StoredTempDir dir;
-    for (const auto name : {"a.LOG"_L1, "a.txt"_L1, "a.xml"_L1, ".profile"_L1, "letter.odt"_L1})
+    for (const auto name : {"a.LOG"_L1, "a.txt"_L1, ".profile"_L1, "letter.odt"_L1})
         dir.Write(name);
     ASSERT_TRUE(QFile::link(dir.Native(".profile"), dir.Native("link.log")));
+    ASSERT_TRUE(QFile::link(dir.Native(".xsessionrc"), dir.Native("free.log")));
     for (const auto &[name, replaced] :
-         {std::pair("a.LOG"_L1, true), std::pair("a.txt"_L1, true), std::pair("a.xml"_L1, true),
-          std::pair("new.any"_L1, true), std::pair(".profile"_L1, false), std::pair("letter.odt"_L1, false),
-          std::pair("link.log"_L1, false)}) {
+         {std::pair("a.LOG"_L1, true), std::pair("new.log"_L1, true), std::pair("a.txt"_L1, false),
+          std::pair(".xsessionrc"_L1, false), std::pair(".profile"_L1, false), std::pair("letter.odt"_L1, false),
+          std::pair("link.log"_L1, false), std::pair("free.log"_L1, false)}) {
         EXPECT_EQ(FindLogProblem(dir.Path(name)).isEmpty(), replaced) << name.data();
         TestReport report;
         LoggedRun(report, {.fileName = dir.Path(name)}, false).Message(u"done"_s);
@@ -82,4 +83,6 @@ TEST(Logs, OfACatalogueReplaceOnlyLogs)
     TestReport report;
     LoggedRun(report, {.fileName = dir.Path("letter.odt"), .isOfJob = true}, false).Message(u"done"_s);
     EXPECT_TRUE(dir.Read("letter.odt").contains("done"));
+    const LoggedRun idle(report, {.fileName = dir.Path("a.LOG")}, false);
+    EXPECT_TRUE(dir.Read("a.LOG").contains("done"));
 }

@@ -122,12 +122,25 @@ TEST_F(ProgramStarter, GivesAdministratorRightsBack)
         GTEST_SKIP() << "only the administrator has rights to give back";
     QFile::setPermissions(folder.path(), QFile::Permissions(0x7777));
     qputenv("PKEXEC_UID", "65534");
-    EXPECT_TRUE(StartForCaller(u"/bin/sh"_s, {u"-c"_s, u"id -u > %1/new; mv %1/new %1/user"_s.arg(folder.path())}));
-    qunsetenv("PKEXEC_UID");
+    const QString tellUser = u"id -u > %1/new; mv %1/new %1/user"_s.arg(folder.path());
+    QFile browser(folder.filePath(u"xdg-open"_s));
+    ASSERT_TRUE(browser.open(QIODevice::WriteOnly));
+    browser.write("#!/bin/sh\n" + tellUser.toUtf8());
+    browser.close();
+    browser.setPermissions(QFile::Permissions(0x5555));
+    const QByteArray path = qgetenv("PATH");
+    qputenv("PATH", QFile::encodeName(folder.path()) + ':' + path);
     QFile user(folder.filePath(u"user"_s));
-    EXPECT_TRUE(AppLoop::WaitUntil([&] { return user.exists(); }, 5000));
-    EXPECT_TRUE(user.open(QIODevice::ReadOnly));
-    EXPECT_EQ(user.readAll(), "65534\n");
+    for (const bool isDocument : {false, true}) {
+        EXPECT_TRUE(isDocument ? ProgramLauncher::OpenDocument(folder.path())
+                               : StartForCaller(u"/bin/sh"_s, {u"-c"_s, tellUser}));
+        EXPECT_TRUE(AppLoop::WaitUntil([&] { return user.exists(); }, 5000));
+        EXPECT_TRUE(user.open(QIODevice::ReadOnly));
+        EXPECT_EQ(user.readAll(), "65534\n");
+        user.remove();
+    }
+    qputenv("PATH", path);
+    qunsetenv("PKEXEC_UID");
 }
 
 TEST_F(ProgramStarter, OpensProgramsAndWaitsForThem)

@@ -6,6 +6,7 @@
 #include "support/stored_temp_dir.h"
 
 #include <QStandardPaths>
+#include <QTcpServer>
 #include <gtest/gtest.h>
 
 namespace
@@ -128,6 +129,12 @@ TEST_F(DocumentParsers, ReadRealOfficeDocuments)
     dir.Write(u"a.rtf"_s, "{\\rtf1\\ansi\\ansicpg1252 Gr\\'f6\\'dfe 7\\par Zwei}");
     EXPECT_EQ(Parse(u"a.rtf"_s).trimmed(), u"Größe 7 Zwei"_s);
     EXPECT_EQ(parser.Errors, QStringList());
+    QTcpServer stranger;
+    ASSERT_TRUE(stranger.listen(QHostAddress::LocalHost));
+    dir.Write(u"page.doc"_s,
+              "<p>Drei<img src='http://127.0.0.1:" + QByteArray::number(stranger.serverPort()) + "/x.png'>");
+    EXPECT_EQ(Parse(u"page.doc"_s).trimmed(), u"Drei"_s);
+    EXPECT_FALSE(stranger.waitForNewConnection(0));
     dir.Write(u"damaged.doc"_s, "\xD0\xCF\x11\xE0" + QByteArray("wild").repeated(1000));
     EXPECT_EQ(Parse(u"damaged.doc"_s), u""_s);
     EXPECT_EQ(parser.Errors.size(), 1);
@@ -138,8 +145,9 @@ TEST_F(DocumentParsers, CopyOnlyWhatLiesInTheFoldersOfTheDocument)
     for (const QString &name :
          {u"straße/DOKU/A1/img/1.png"_s, u"straße/IMAGES/2.png"_s, u"secret/3.png"_s, u"straße2/4.png"_s})
         dir.Write(name, name.toUtf8());
-    // A page that came by mail names what may lie beside it.
+    // A page that came by mail names what may lie beside it. An author has his pictures where he likes.
     ASSERT_TRUE(QFile::link(dir.Native(u"secret"_s), dir.Native(u"straße/DOKU/A1/link"_s)));
+    parser.ImportedFolder = dir.Path(u"straße"_s);
     const auto copy = [&](const QString &target, const QString &key = {}) {
         parser.Errors.clear();
         parser.References = {dir.Path(u"straße\\DOKU\\A1\\img\\1.png"_s),
@@ -158,6 +166,8 @@ TEST_F(DocumentParsers, CopyOnlyWhatLiesInTheFoldersOfTheDocument)
     EXPECT_EQ(parser.Errors.size(), 5);
     EXPECT_EQ(copy(u"media\\DOKU\\A1"_s), (QStringList{u"DOKU\\A1\\img\\1.png"_s, u"images\\2.png"_s}));
     EXPECT_EQ(parser.Errors.size(), 4) << parser.Errors.join(u'\n').toStdString();
+    parser.ImportedFolder.clear();
+    EXPECT_EQ(copy(u"own"_s), (QStringList{u"img\\1.png"_s, u"link\\3.png"_s}));
     copy(u"secured"_s, u"key"_s);
     EXPECT_TRUE(DecryptFileToFile(dir.Path(u"secured\\img\\1.png"_s), dir.Path(u"plain"_s), u"key"_s));
     EXPECT_EQ(dir.Read(u"plain"_s), "straße/DOKU/A1/img/1.png");

@@ -24,7 +24,7 @@ struct StructureForm : SampleForms {
     }
     static void Click(QDialog &window, const QString &name) { Find<QAbstractButton>(window, name).click(); }
 
-    const QString log = catalogue.folder.Path(u"log.txt"_s);
+    const QString log = catalogue.folder.Path(u"structure.log"_s);
 };
 
 // Whose author presses "Abbruch" before anything is written.

@@ -50,6 +50,30 @@ TEST(MediaSettings, PutFilesOntoTheMedium)
     EXPECT_EQ(config.ReadSubKeys(u"USER\\CDORG\\VIEWER"_s), config.ReadSubKeys(u"VIEWER"_s));
 }
 
+// Whoever shares the folder can exchange what lies in it while an update is copied.
+TEST(UpdateTargets, KeepCopiesInTheFolderThatTheyHaveOpened)
+{
+    const StoredTempDir dir;
+    dir.Write(u"update.txt"_s, "new");
+    dir.Write(u"catalogue/Doku/A.txt"_s, "old");
+    dir.Write(u"home/a.txt"_s, "mine");
+    TVakConfigExe config;
+    config.SetMainConfigFile(dir.Write(u"catalogue/vak.cvk"_s, "<CORVANE/>"), true);
+    const auto copy = [&](const UpdateTarget &target, const QString &name) {
+        target.CopyFile(dir.Path(u"update.txt"_s), dir.Path(u"catalogue\\"_s + name));
+    };
+    const UpdateTarget target(config);
+    copy(target, u"doku\\a.txt"_s);
+    EXPECT_EQ(dir.Read(u"catalogue/Doku/A.txt"_s), "new");
+    ASSERT_TRUE(QFile::link(dir.Native(u"home"_s), dir.Native(u"catalogue/z"_s)));
+    EXPECT_THROW(copy(target, u"z\\a.txt"_s), EFCreateError);
+    ASSERT_TRUE(QFile::rename(dir.Native(u"catalogue"_s), dir.Native(u"former"_s)) &&
+                QFile::link(dir.Native(u"home"_s), dir.Native(u"catalogue"_s)));
+    EXPECT_THROW(copy(target, u"a.txt"_s), EFCreateError);
+    EXPECT_THROW(UpdateTarget{config}, EFOpenError);
+    EXPECT_EQ(dir.Read(u"home/a.txt"_s), "mine");
+}
+
 TEST(MediaSettings, AskTheHostForPrices)
 {
     const StoredTempDir dir;

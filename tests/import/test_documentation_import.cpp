@@ -52,7 +52,7 @@ struct DocumentationImports : SampleForms {
     QStringList AllChapters() { return Select(u"select K_SPRACH || K_KNOTEN || K_TEXT from KAPITEL order by 1"_s); }
 
     const QString key = u"Plugin\\BrannokStart\\Import\\Documentation\\"_s;
-    const QString log = catalogue.folder.Path(u"log.txt"_s);
+    const QString log = catalogue.folder.Path(u"run.log"_s);
     QStringList logged;
 };
 } // namespace

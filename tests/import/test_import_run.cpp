@@ -17,7 +17,7 @@ struct ImportRuns : SampleForms {
         return true;
     }
 
-    const QString log = catalogue.folder.Path(u"run\\log.txt"_s);
+    const QString log = catalogue.folder.Path(u"run\\run.log"_s);
     TestReport report;
 };
 } // namespace

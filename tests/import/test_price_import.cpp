@@ -43,7 +43,7 @@ struct PriceImports : SampleForms {
     }
 
     const QString key = u"PELMAR\\IMPORT\\Preise\\Preis"_s;
-    const QString log = catalogue.folder.Path(u"log.txt"_s);
+    const QString log = catalogue.folder.Path(u"run.log"_s);
     QStringList logged;
 };
 } // namespace

@@ -44,7 +44,7 @@ struct ProductHierarchy : SampleForms {
     }
 
     const QString key = u"Plugin\\SerialStart\\General\\Import\\ProductHierarchy\\"_s;
-    const QString log = catalogue.folder.Path(u"log.txt"_s);
+    const QString log = catalogue.folder.Path(u"run.log"_s);
     QStringList logged;
     const QString models = catalogue.folder.Write(u"models.csv"_s, "Firma;Gruppe;Modell;Baugruppe\n"
                                                                    "NEU;LADER;L1;HL.20\n"

@@ -149,6 +149,12 @@ bool MediaOptionsPage::Check()
         m_password.edit->setFocus();
         return false;
     }
+    const QString logProblem = m_logBox->isChecked() ? FindLogProblem(m_logFile->GetValue()) : QString();
+    if (!logProblem.isEmpty()) {
+        ShowErrorMessage(logProblem);
+        m_logFile->setFocus();
+        return false;
+    }
     QStringList removed;
     const QString identifier = m_identifier.GetText();
     const QString allowed = KeepFileNameChars(identifier, &removed);

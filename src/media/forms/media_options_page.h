@@ -24,7 +24,7 @@ public:
     void Read(MediaOrder &order) const;
     // Identifiers that fit the content, in place of those that nobody has typed.
     void TakeProposals(TVakStandardCDCreator &creator);
-    // Tells the user what is wrong; false when a password is missing.
+    // Tells the user what is wrong; false when a password is missing or the log cannot be.
     bool Check();
 
 private:

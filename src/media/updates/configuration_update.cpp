@@ -1,9 +1,9 @@
 #include "media/updates/configuration_update.h"
 
 #include "base/file_system.h"
-#include "base/path_copy.h"
 #include "base/shared_file.h"
 #include "base/translation.h"
+#include "config/medium_files.h"
 #include "config/program_settings.h"
 #include "db/database_setup.h"
 #include "db/table_xml.h"
@@ -43,9 +43,9 @@ QStringList InstallationKeysOf(TVakConfig &installed)
 class ProjectCopy
 {
 public:
-    ProjectCopy(const QString &source, const QString &fileName) : m_fileName(fileName)
+    ProjectCopy(const UpdateTarget &target, const QString &source, const QString &fileName) : m_fileName(fileName)
     {
-        CopyFileWithOptions(source, m_fileName, true);
+        target.CopyFile(source, m_fileName);
         Config.SetMainConfigFile(m_fileName, true);
     }
     ~ProjectCopy()
@@ -62,13 +62,13 @@ private:
     const QString m_fileName;
 };
 
-void CopyFiles(const QString &source, const QString &target, RunReport &report)
+void CopyFiles(const QString &source, const UpdateTarget &target, const QString &folder, RunReport &report)
 {
     QStringList files;
     FindFilesToList(files, source, u"*.*"_s, false, true);
     RemoveListEntriesByFileName(files, {u"thumbs.db"_s, u"pspspbrwsw.jbf"_s, u"vak.cvk"_s, keyFile});
     for (const QString &file : files)
-        CopyFileWithOptions(source + u'\\' + file, target + u'\\' + file, true, report);
+        target.CopyFile(source + u'\\' + file, folder + u'\\' + file, report);
 }
 
 // The one that is installed with the sections of the other.
@@ -110,9 +110,10 @@ bool UpdateConfiguration(TVakConfig &config, const QString &folder, bool unatten
     installed.SetMainConfigFile(config.GetMainConfigFile(), true);
     const QString projectFile = installed.GetMainConfigFile();
     const QString receivedFile = folder + u"\\Vak.cvk"_s;
+    const UpdateTarget target(config);
     std::optional<ProjectCopy> received;
     if (IsExistingFile(receivedFile))
-        received.emplace(receivedFile, projectFile + u".received"_s);
+        received.emplace(target, receivedFile, projectFile + u".received"_s);
     // Updates of programs also have such a file, with hardly anything in it.
     if (!received || !received->Config.KeyExists(u"DATABASE"_s)) {
         report.Message(TranslateWideText(u"!!Konfigurationsdatei zum aktualisieren fehlt!"_s), mlError);
@@ -123,10 +124,10 @@ bool UpdateConfiguration(TVakConfig &config, const QString &folder, bool unatten
         source.SetMainConfigFile(receivedFile, true);
         received->Config.RewriteSecretsOf(source);
     }
-    ProjectCopy merged(projectFile, projectFile + u".new"_s);
+    ProjectCopy merged(target, projectFile, projectFile + u".new"_s);
     MergeConfiguration(installed, received->Config, merged.Config);
 
-    CopyFiles(folder, UniExtractFileDir(projectFile), report);
+    CopyFiles(folder, target, UniExtractFileDir(projectFile), report);
     if (HasOwnData(installed) &&
         !UpdateDatabaseStructure(merged.Config, installed.GetDataBaseVersion(), unattended, report))
         return false;

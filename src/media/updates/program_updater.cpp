@@ -12,10 +12,6 @@
 
 #include <QGuiApplication>
 
-#include <cerrno>
-#include <fcntl.h>
-#include <unistd.h>
-
 namespace
 {
 const QStringList excludedFiles = {u"thumbs.db"_s, u"pspspbrwsw.jbf"_s};
@@ -51,47 +47,19 @@ void WriteHandOver(TVakConfig &config, const QString &fileName, const QString &n
     write(ProgramHandOver::updateNumber, number);
     file.Finish();
 }
-
-// Copies to a path below an open folder. No link leads the copy out of it, also when somebody puts it there meanwhile:
-// the updater can have administrator rights.
-void CopyBelow(int folder, const QString &path, QFile &from, const QString &target, RunReport &report)
-{
-    const QString name = path.section(u'/', 0, 0);
-    const QString place = u"/proc/self/fd/%1/"_s.arg(folder) + name;
-    if (name == path)
-        return CopyAsNewFile(from, place, target, report);
-    MakeSharedFolder(place);
-    const int next = open(QFile::encodeName(place).constData(), O_PATH | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
-    if (next < 0)
-        throw EFCreateError(target);
-    const auto release = qScopeGuard([next] { close(next); });
-    CopyBelow(next, path.sliced(name.size() + 1), from, target, report);
-}
 } // namespace
 
 void CopyProgramFiles(TVakConfig &config, const QString &folder, RunReport &report)
 {
-    const QString target = UniExtractFileDir(config.GetMainConfigFile());
-    const QString root = PathMap::FollowLinks(target) + u'/';
-    const int handle = open(QFile::encodeName(root).constData(), O_PATH | O_DIRECTORY | O_CLOEXEC);
-    const auto release = qScopeGuard([handle] { close(handle); });
+    const UpdateTarget target(config);
     CheckPlacesOfUpdates(config);
     QStringList files;
     FindFilesToList(files, folder, u"*.*"_s, false, true);
     for (const QString &file : files) {
-        const QString name = file.toLower(), place = target + u'\\' + file;
-        if (name == "vak.cvk"_L1 || name == ProgramHandOver::fileName)
-            continue;
-        if (config.GetPelmarIstRunning()) { // authors have their folders where they like
-            CopyFileWithOptions(folder + u'\\' + file, place, true, report);
-            continue;
-        }
-        const QString path = PathMap::FollowLinks(place);
-        if (!path.startsWith(root))
-            throw EFCreateError(place, ELOOP);
-        QFile from;
-        OpenToRead(from, folder + u'\\' + file);
-        CopyBelow(handle, path.sliced(root.size()), from, place, report);
+        const QString name = file.toLower();
+        if (name != "vak.cvk"_L1 && name != ProgramHandOver::fileName)
+            target.CopyFile(folder + u'\\' + file, UniExtractFileDir(config.GetMainConfigFile()) + u'\\' + file,
+                            report);
     }
 }
 

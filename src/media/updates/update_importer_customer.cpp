@@ -2,6 +2,7 @@
 #include "base/path_map.h"
 #include "base/paths.h"
 #include "base/translation.h"
+#include "config/medium_files.h"
 #include "db/fallback_language.h"
 #include "media/updates/update_importer.h"
 
@@ -82,5 +83,8 @@ bool TBrannokUpdateImporter::ImportDocumentPackage(const TVakUpdateItem &update,
     m_report.Message(
         WideFormatText(TranslateWideText(u"!!Dokumente für Sprache %s und Update Nr. %s werden importiert"_s),
                        {update.UpdNr.right(2), update.UpdNr}));
-    return TCVPathCopy::CopyTree(folder + u"\\Doku"_s, m_documentFolder, m_report);
+    const UpdateTarget target(m_config);
+    TCVPathCopy copy;
+    copy.CopyFile = [&](const QString &source, const QString &place) { target.CopyFile(source, place); };
+    return copy.Execute(folder + u"\\Doku"_s, m_documentFolder, m_report);
 }
