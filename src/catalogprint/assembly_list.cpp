@@ -84,7 +84,8 @@ bool AssemblyRules::Matches(const TPrintPropertyModuleFilterListElement &rule, c
 {
     switch (rule.FilterFunction) {
     case TPrintPropertyModuleFilterListElement::OfPartsListType:
-        return m_reader.Get(assembly).level == rule.Value;
+        // Those that came from elsewhere can lack one. Without a name the root is meant.
+        return m_reader.Get(assembly).level == rule.Value && (!rule.Value.isEmpty() || assembly.IsRoot());
     case TPrintPropertyModuleFilterListElement::WithoutDrawings:
         return !m_reader.HasDrawings(assembly);
     case TPrintPropertyModuleFilterListElement::WithoutEntries:

@@ -327,6 +327,40 @@ PriceImportOrder LoadPriceImportOrder(TVakConfig &config)
     return order;
 }
 
+static const QStringList formatKeys = {Settings::priceFiles.format, Settings::priceFiles.mapping,
+                                       Settings::pricesByOrderNumber.key};
+
+QStringList GetPriceFormat(TVakConfig &config)
+{
+    QStringList format;
+    for (const QString &root : formatKeys) {
+        for (const QString &child : QStringList(QString()) + config.ReadSubKeysRecursive(root)) {
+            int type = 0;
+            QString value;
+            if (const QString key = ChildKey(root, child); config.ReadRawData(key, type, value))
+                format << key + u'=' + QString::number(type) + value;
+        }
+    }
+    return format;
+}
+
+void SetPriceFormat(TVakConfig &config, const QStringList &format)
+{
+    if (format.isEmpty())
+        return;
+    ConfigCache cache(config);
+    for (const QString &root : formatKeys)
+        config.DeleteKey(root);
+    for (const QString &setting : format) {
+        const QString value = setting.section(u'=', 1);
+        const bool isKnown =
+            std::ranges::any_of(formatKeys, [&](const QString &root) { return setting.startsWith(root); });
+        if (isKnown && !value.isEmpty())
+            config.WriteRawData(setting.section(u'=', 0, 0), value.first(1).toInt(), value.sliced(1));
+    }
+    cache.Finish();
+}
+
 static PriceImportOrder MakeUpdateOrder(TVakConfig &config, const QString &file)
 {
     PriceImportOrder order = LoadPriceImportOrder(config);

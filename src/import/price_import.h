@@ -105,6 +105,11 @@ protected:
 // With what the author chose last.
 PriceImportOrder LoadPriceImportOrder(TVakConfig &config);
 
+// How the columns of price lists are read here, for the update that takes a list elsewhere. Who gets it reads further
+// lists like that, too; an empty one changes nothing.
+QStringList GetPriceFormat(TVakConfig &config);
+void SetPriceFormat(TVakConfig &config, const QStringList &format);
+
 // Imports the prices that an update brings; none of those that are there is lost. What the report gets as warnings and
 // errors concerns the file, not the parts that only other catalogues have.
 bool RunPriceImport(TVakDbs &database, const QString &file, const QString &logFile, RunReport &report);

@@ -219,8 +219,13 @@ TEST_F(CataloguePrintRun, TakesEachAssemblyWhereTheRulesAllowIt)
     const auto printed = [&] { return Print({u"KT"_s}).join(u'|'); };
     EXPECT_EQ(printed(), u"KT |KM.10 1|MO-100 1.1|MO-110 1.1.1|MO-120 1.1.2|HY-100 1.2|HY-110 1.2.1|HY-120 1.2.2|"
                          u"FA-200 1.3|KA-100 1.4|KB-100 1.5"_s);
-    // A hidden type leaves its chapter to those below it.
+    // The rule for the root leaves others without a type.
     std::vector<TPrintPropertyModuleFilterListElement> &rules = config->NichtAufzuloesendeTypen->Filters;
+    rules.push_back({.HideModule = true, .HideChilds = false});
+    catalogue.database.UpdateRecord(u"KATALOG"_s, {u"K_VARI"_s, u"K_SACH"_s}, {u"KB-100"_s, u"KB-100"_s},
+                                    {{u"K_EBENE"_s, {}}}, nullptr);
+    EXPECT_TRUE(printed().endsWith(u"|KB-100 1.5"_s)) << qPrintable(printed());
+    // A hidden type leaves its chapter to those below it.
     rules.push_back({.Value = u"MASCHINE"_s, .HideModule = true, .HideChilds = false});
     EXPECT_TRUE(printed().startsWith(u"KT |MO-100 1|MO-110 1.1|"_s)) << qPrintable(printed());
     rules.push_back({.Value = u"STRUKTUR"_s, .HideModule = true, .HideChilds = true});

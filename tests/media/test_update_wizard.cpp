@@ -1,6 +1,7 @@
 #include "media/updates/forms/update_wizard.h"
 
 #include "base/number_date_text.h"
+#include "import/price_import.h"
 #include "media/updates/update_list.h"
 #include "media/updates/update_order.h"
 #include "ui/data_grid.h"
@@ -28,6 +29,7 @@ protected:
 
 TEST_F(UpdateWizard, KeepsTheListAndPublishesDataAndPrices)
 {
+    config.WriteInteger(Settings::priceFiles.format + u"\\Trennzeichen"_s, 1);
     ScriptedUser user;
     WhenModal([&](QDialog &wizard) {
         user.Expect(u"Serververzeichnis nicht angegeben"_s);
@@ -74,6 +76,7 @@ TEST_F(UpdateWizard, KeepsTheListAndPublishesDataAndPrices)
     ASSERT_TRUE(updates.Load());
     ASSERT_EQ(updates.Count(), 2);
     EXPECT_EQ(updates.Items(0).Zipdatei, u"prices.txt"_s);
+    EXPECT_EQ(updates.Items(0).ExtCols, QStringList(u"PELMAR\\IMPORT\\Preise\\PreisFelderFormat\\Trennzeichen=11"_s));
     EXPECT_EQ(updates.Items(0).Beschreibung, u"Winter"_s);
     EXPECT_EQ(updates.Items(0).Datum, CompactDateToDateTime(u"20260131"_s));
     EXPECT_TRUE(updates.Items(0).Verfuegbar);

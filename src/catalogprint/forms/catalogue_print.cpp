@@ -73,6 +73,8 @@ static QString GetSetupFile(const CatalogueOutput &output, const TPrintConfigBas
 void PrintProcessCatalogPrint(TVakForm &owner, CataloguePrint print, const CatalogueOutput &output, RunReport &report)
 {
     CatalogueDocument document(owner, print.assembly, print.languages);
+    if (!print.drawingLanguage.isEmpty())
+        document.Data.Language = print.drawingLanguage;
     for (const QString &name : print.namedValues.Keys())
         document.Data.SetNamedValue(name, print.namedValues.GetValueDef(name));
     TCVVPEngine &engine = document.Engine;

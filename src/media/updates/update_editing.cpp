@@ -182,6 +182,8 @@ TVakUpdateItem *AddUpdate(TVakUpdates &updates, TVakDbs &database)
     update.Zipdatei = file;
     update.ContentTime =
         kind->type == UpdateTypes::prices ? GetPriceTime(updates, file, database) : ContentTime::Next(database);
+    if (kind->type == UpdateTypes::prices)
+        update.ExtCols = GetPriceFormat(config);
     if (!file.isEmpty())
         update.Beschreibung = TranslateText(kind->caption);
     return &update;

@@ -559,6 +559,7 @@ bool TVakStandardUpdateImporter::ImportContent(const TVakUpdateItem &update, con
     case ukData:
         return ImportDataUpdate(folder);
     case ukPrices:
+        SetPriceFormat(m_config, update.ExtCols);
         return ImportPriceUpdate(folder);
     case ukProgram:
         return ImportProgramUpdate(update, folder);

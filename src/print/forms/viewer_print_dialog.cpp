@@ -173,6 +173,8 @@ void TFormPrintViewerSelectDlg::Run()
                          .assembly = m_assembly,
                          .namedValues = ReadControlFileValues(GetSelected()->ControlFile),
                          .languages = GetPrintLanguages()};
+    if (HasLanguageChoice())
+        print.drawingLanguage = print.languages.first();
     // Whoever prints owns it from here on.
     print.config.reset(static_cast<TPrintConfigBase *>(m_printConfigs->TakeChild(*config).release()));
     print.config->SetConfig(GetConfig());

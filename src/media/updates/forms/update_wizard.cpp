@@ -531,6 +531,10 @@ void TFormUpdateDlg::Run()
         const bool isSent = SendUpdate(m_updates, m_list->GetSelectedRow(), GetConfig(), *this);
         Message(TranslateText(isSent ? u"!!Update wurde gesendet"_s : u"!!Fehler oder Abbruch durch Benutzer"_s),
                 isSent ? mlNormal : mlError, true);
+        if (isSent && !m_updates.Items(m_list->GetSelectedRow()).Verfuegbar)
+            Message(
+                TranslateText(u"!!Niemand kann es installieren, solange in der Liste bei \"verfügbar\" Nein steht."_s),
+                mlWarning);
         return;
     }
     TBrannokUpdateCreator creator(GetOrder(), GetDbs(), *this);
