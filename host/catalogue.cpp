@@ -17,6 +17,7 @@
 #include "db/database_setup.h"
 #include "db/record_filter.h"
 #include "media/cd/medium_folder.h"
+#include "media/updates/update_list.h"
 #include "serialstart/filter_values.h"
 #include "serialstart/machine_search.h"
 #include "ui/guarded.h"
@@ -131,6 +132,9 @@ void Catalogue::OpenFiles(const QString &chosenFile)
         KeepOwnLanguages();
     } else {
         OpenUserSettings(projectFile);
+        // This program does not mark what updates have changed, so nobody is asked.
+        m_config.SetFileForKey(userChoosesUpdateMarks.key, {}, true);
+        m_config.Write(userChoosesUpdateMarks, false);
     }
     LogIn();
     const bool hasTables = m_database.TableExists(u"KATALOG"_s);

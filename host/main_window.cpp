@@ -772,8 +772,6 @@ void MainWindow::ShowUpdates()
     m_library.Call(HostCallback::CheckUpdates, &reload, &marksChanged);
     if (reload)
         m_catalogue.Open(m_catalogue.Config().GetMainConfigFile());
-    else if (marksChanged)
-        m_view->DatabaseChanged();
 }
 
 void MainWindow::ShowBasket()

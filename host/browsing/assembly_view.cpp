@@ -437,6 +437,7 @@ ShownDrawing AssemblyView::GetShownDrawing() const
 
 void AssemblyView::SetPartsListMenu(QMenu *menu)
 {
+    m_list->AddCopyMenu(*menu);
     m_list->SetPopupMenu(menu);
 }
 

@@ -109,9 +109,9 @@ void CompaniesForm::Edit(CompanyAddress address)
 
 void CompaniesForm::Delete()
 {
-    const CompanyAddress &address = *GetSelected();
+    const CompanyAddress address = *GetSelected();
     if (!ConfirmLoss(TranslateText(u"!!Soll die Adresse \"%1\" gelöscht werden?"_s).arg(GetAddressLine(address.texts))))
         return;
-    const auto show = qScopeGuard([this] { ShowAddresses({}); }); // as they are now
+    const auto show = qScopeGuard([&] { ShowAddresses(address.id); }); // as they are now
     m_companies.Delete(address.id);
 }

@@ -58,7 +58,7 @@ TBasketItem MakeItem(const TSimpleSB &basket, int index, OrderSide side, const Q
         if (!name.isEmpty())
             item.Details.SetValue(name, basket.GetEntryValue(index, name));
     }
-    item.Details.SetValue(u"BESTELL.AddData"_s, entry.AddData);
+    item.Details.SetValue(TBasketItem::Remark, entry.AddData);
     double price = 0;
     const bool hasPrice = TryTextToFloatDot(cataloguePrice, price);
     item.Details.SetValue(TBasketItem::CataloguePrice, hasPrice ? cataloguePrice : QString());
@@ -102,13 +102,13 @@ bool IsNumberTaken(TVakDbs &database, const TVakRecord &order)
     return database.GetRecords(same, orderTable, {u"O_DISPID"_s}, {order.Value(u"O_DISPID"_s)}) > 1;
 }
 
-// Those that the order lacks, by kind.
+// Those that the order takes, by kind.
 std::map<AdressKind, CompanyAddress> FindOwnAddresses(const TOrder &order, TVakDbs &database)
 {
     TVakConfig &config = database.GetConfig();
     std::map<AdressKind, CompanyAddress> addresses;
     for (const AdressKind kind : {akSupplier, akBuyer}) {
-        if (LacksOwnAddress(order, config, kind))
+        if (TakesOwnAddress(order, config, kind))
             addresses[kind] = Companies(database).FindOrAdd(ReadDefaultAddress(config, kind));
     }
     return addresses;
@@ -342,14 +342,15 @@ OrderState GetOrderState(const TOrder &order)
         TVakRecord item = order.Basket.GetItem(i).GetRecord();
         for (const QString &field : {u"OI_LFDNR"_s, u"OI_OID"_s, u"T_STAMP"_s})
             item.DeleteField(field);
-        state[items[i]] = item.GetAsText();
+        state[items[i]] = item.GetAsText() + tab + order.Basket.GetItem(i).GetDetail(TBasketItem::Remark);
     }
     return state;
 }
 
-bool LacksOwnAddress(const TOrder &order, TVakConfig &config, AdressKind kind)
+bool TakesOwnAddress(const TOrder &order, TVakConfig &config, AdressKind kind)
 {
-    return GetOrderAddress(order, kind).id.isEmpty() && !ReadDefaultAddress(config, kind).IsEmpty();
+    return (!order.IsOrdered() || GetOrderAddress(order, kind).id.isEmpty()) &&
+           !ReadDefaultAddress(config, kind).IsEmpty();
 }
 
 void SaveQuotation(TVakDbs &database, TOrder &order, OrderSide side, const EOthersChanges::Answer &answer)
@@ -358,8 +359,8 @@ void SaveQuotation(TVakDbs &database, TOrder &order, OrderSide side, const EOthe
     DbTransaction transaction(database);
     const bool isNew = order.GetOriginalValue(orderTable, u"O_ID"_s).isEmpty();
     const bool isStored = !isNew && MergeOthersChanges(database, order, side, answer);
-    for (const auto &[kind, address] : ownAddresses) { // only now: nobody has changed them
-        if (GetOrderAddress(order, kind).id.isEmpty())
+    for (const auto &[kind, address] : ownAddresses) { // only now: somebody else may have ordered it
+        if (TakesOwnAddress(order, database.GetConfig(), kind))
             SetOrderAddress(order, kind, address);
     }
     TVakRecord &row = order.GetRecord();

@@ -33,9 +33,9 @@ QString NumberText(double number); // as people type it
 // all of it.
 using OrderState = QMap<QString, QString>;
 OrderState GetOrderState(const TOrder &order);
-// One that the user has entered since the order was saved.
-bool LacksOwnAddress(const TOrder &order, TVakConfig &config, AdressKind kind);
-// Gives a new one its number, and the user's own addresses where it has none. What others have changed since it was
+// Whether the user's present address goes into what is saved: until it is ordered, or when there is none yet.
+bool TakesOwnAddress(const TOrder &order, TVakConfig &config, AdressKind kind);
+// Gives a new one its number, and each the user's own addresses that it takes. What others have changed since it was
 // loaded stays; raises EOthersChanges where both have changed the same, until the answer knows it.
 void SaveQuotation(TVakDbs &database, TOrder &order, OrderSide side, const EOthersChanges::Answer &answer = {});
 // Raises CVException when somebody else has changed it since.

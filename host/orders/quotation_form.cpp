@@ -159,7 +159,10 @@ QWidget *QuotationForm::MakeItemPage()
          number(u"!!Rabatt %"_s, 10, &Values::GetDiscount, &Values::SetDiscount, maxPercent),
          number(u"!!Steuer %"_s, 10, &Values::GetItemTax, &Values::SetItemTax, maxPercent),
          {{u"!!Summe"_s, 13, Qt::AlignRight},
-          [this](int row) { return GetPriceText(row, &Values::GetPrice, AmountText); }}},
+          [this](int row) { return GetPriceText(row, &Values::GetPrice, AmountText); }},
+         {{u"!!Bemerkung"_s, 16},
+          [this](int row) { return ItemOfRow(row).GetDetail(TBasketItem::Remark); },
+          [this](int row, const QString &text) { ItemOfRow(row).Details.SetValue(TBasketItem::Remark, text); }}},
         [this](int row) {
             ItemOfRow(row).Values(m_side).CalculatePrice();
             ShowOrder();
@@ -332,7 +335,7 @@ void QuotationForm::ShowAddresses()
     const AdressKind delivery = GetDeliveryKind(m_order, m_side);
     const TVakBestAdress &chosen = m_order.Addresses[delivery];
     // The dealer's own one is entered when the order is saved.
-    const bool isOwn = delivery == akBuyer && LacksOwnAddress(m_order, GetConfig(), akBuyer);
+    const bool isOwn = delivery == akBuyer && TakesOwnAddress(m_order, GetConfig(), akBuyer);
     m_addresses[akBill]->setText(GetAddressLine(m_order.Addresses[akBill]));
     m_addresses[akDeliver]->setText(GetAddressLine(isOwn ? ReadDefaultAddress(GetConfig(), akBuyer) : chosen));
     m_chooseDelivery->setEnabled(delivery == akDeliver);
@@ -376,8 +379,10 @@ bool QuotationForm::Save(bool toPrint)
 {
     TakeFields();
     // What is only printed again keeps its date, unless it gets addresses that the window shows already.
-    const bool isSaved = GetOrderState(m_order) == m_savedState && !LacksOwnAddress(m_order, GetConfig(), akSupplier) &&
-                         !LacksOwnAddress(m_order, GetConfig(), akBuyer);
+    const auto lacksAddress = [this](AdressKind kind) {
+        return GetOrderAddress(m_order, kind).id.isEmpty() && TakesOwnAddress(m_order, GetConfig(), kind);
+    };
+    const bool isSaved = GetOrderState(m_order) == m_savedState && !lacksAddress(akSupplier) && !lacksAddress(akBuyer);
     if (!isSaved) {
         DropDeletedAddresses(m_order, Companies(GetDbs()));
         ShowAddresses();

@@ -201,6 +201,9 @@ DataGrid::DataGrid(QWidget *parent) : QTableView(parent), m_model(new Model(*thi
     horizontalHeader()->setHighlightSections(false);
     horizontalHeader()->setStretchLastSection(true);
     ScaleToFont();
+    auto *menu = new QMenu(this);
+    AddCopyMenu(*menu);
+    SetPopupMenu(menu);
 
     m_delegate->OnSelect = [this] {
         m_hasNewSelection = m_isCounting;

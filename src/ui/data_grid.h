@@ -86,7 +86,7 @@ public:
     // After new rows came.
     void SortAgain();
 
-    // Opens with a right click, which also selects, or with the menu key.
+    // Opens with a right click, which also selects, or with the menu key. Without one it offers to copy.
     void SetPopupMenu(QMenu *menu) { m_delegate->PopupMenu = menu; }
 
     void SetMultiSelect(bool multiSelect);

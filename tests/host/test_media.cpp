@@ -36,7 +36,7 @@ TEST(Media, OpenOnAnotherComputerWithTheirPassword)
         QStringList(u"1020300 Fuel filter"_s));
     EXPECT_EQ(Answers({medium + u"/Vak.cvk"_s}, u"trigger File \"Quotations and orders...\"\nclick Open\nget Items\n"_s,
                       user.path()),
-              QStringList(u"1020300\tFuel filter\t2\t\t0\t19\t"_s));
+              QStringList(u"1020300\tFuel filter\t2\t\t0\t19\t\t"_s));
 }
 
 TEST(Media, OpenMachinesWithoutNodesOfTheStructure)

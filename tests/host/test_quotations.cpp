@@ -2,6 +2,7 @@
 #include "host/orders/quotation.h"
 
 #include "catalogprint/orders/order_data.h"
+#include "config/order_settings.h"
 #include "dbbackends/database_settings.h"
 #include "dbbackends/jdbc.h"
 #include "support/catalogue/maria_server.h"
@@ -54,6 +55,7 @@ TEST(Quotations, KeepTheChangesOfTwoClerks)
         ASSERT_TRUE(copy->LoadById(database, order.GetId()));
     theirs.Charges.AddCharge(u"Fracht"_s, 19, 10);
     theirs.GetRecord().SetValue(u"O_COMMENT"_s, u"neu"_s);
+    theirs.Basket.GetItem(1).Details.SetValue(TBasketItem::Remark, u"eilig"_s);
     theirs.Basket.Delete(0);
     SaveQuotation(database, theirs, osQuote);
     mine.Details.SetValue(u"NamedPlace"_s, u"Lindau"_s);
@@ -64,6 +66,7 @@ TEST(Quotations, KeepTheChangesOfTwoClerks)
     EXPECT_EQ(kept.Charges.Count(), 1);
     EXPECT_EQ(kept.GetFieldText(u"O_COMMENT"_s) + kept.GetDetail(u"NamedPlace"_s), u"neuLindau"_s);
     ASSERT_EQ(kept.Basket.Count(), 2);
+    EXPECT_EQ(kept.Basket.GetItem(0).GetDetail(TBasketItem::Remark), u"eilig"_s);
     EXPECT_EQ(kept.Basket.GetItem(1).GetMatNr(), u"9010100"_s);
     EXPECT_EQ(kept.Basket.GetItem(1).Values(osQuote).GetQuantity(), 7);
 
@@ -223,6 +226,22 @@ TEST(Quotations, SayWhichPartsHaveNoPriceAndWhereTheGoodsGo)
         EXPECT_EQ(print(0, u"Deliver.Name"_s), order.Addresses[GetDeliveryKind(order, osOrder)].GetField(afName));
         EXPECT_EQ(print(0, u"Deliver.Name"_s) == u"Hofgut Sonnenberg"_s, isDirect);
     }
+}
+
+TEST(Quotations, TakeTheDealersPresentAddressUntilTheyAreOrdered)
+{
+    SampleCatalogue catalogue;
+    TVakDbs &database = catalogue.database;
+    TOrder order = NewQuotation(database);
+    QStringList streets;
+    for (const OrderSide side : {osQuote, osOrder, osQuote, osOrder}) {
+        TVakBestAdress address = ReadDefaultAddress(catalogue.config, akBuyer);
+        address.SetField(afStreet, u"Neue Straße %1"_s.arg(streets.size()));
+        WriteDefaultAddress(address, catalogue.config, akBuyer);
+        SaveQuotation(database, order, side);
+        streets << Companies(database).Find(order.GetDealerAddress())->texts.GetField(afStreet).last(1);
+    }
+    EXPECT_EQ(streets.join(QString()), u"0111"_s);
 }
 
 TEST(Quotations, NamePartsInTheLanguageOfTheirReader)

@@ -101,7 +101,7 @@ TEST_F(Parts, AreCopiedAsText)
     // As the columns are shown.
     grid.horizontalHeader()->moveSection(1, 0);
     grid.setColumnHidden(2, true);
-    grid.CopyAllToClipboard(false);
+    grid.Delegate().PopupMenu->findChild<QMenu *>(u"miCopy"_s)->actions().last()->trigger();
     EXPECT_TRUE(QGuiApplication::clipboard()->text().startsWith(u"Schraube\t4711\r\n"_s));
     grid.CopyColumnToClipboard(1, true, false);
     EXPECT_EQ(QGuiApplication::clipboard()->text(), u"\"Scheibe\r\n\"\"groß\"\"\"\r\n"_s + cells[2][1] + u"\r\n"_s);

@@ -127,7 +127,9 @@ class TBasketItem : public TVakOrderBaseDatenSatz
 public:
     TBasketItem() : TVakOrderBaseDatenSatz(u"ORDERITEM"_s) {}
 
-    inline static const QString CataloguePrice = u"PREISE.P_PREIS"_s; // the name of a detail
+    // Names of details.
+    inline static const QString CataloguePrice = u"PREISE.P_PREIS"_s;
+    inline static const QString Remark = u"BESTELL.AddData"_s;
 
     TMapStrToStr Details;
 
