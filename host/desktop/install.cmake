@@ -9,7 +9,9 @@ configure_file("${source}/cataloghost.desktop" "${root}/share/applications/catal
   NO_SOURCE_PERMISSIONS)
 configure_file("${source}/cataloghost.xml" "${root}/share/mime/packages/cataloghost.xml" COPYONLY
   NO_SOURCE_PERMISSIONS)
-# Desktops that are not installed yet read both folders themselves later.
-foreach(command "update-desktop-database;${root}/share/applications" "update-mime-database;${root}/share/mime")
-  execute_process(COMMAND ${for_all} ${command} RESULT_VARIABLE ignored OUTPUT_QUIET ERROR_QUIET)
-endforeach()
+# Desktops that are not installed yet read both folders themselves later, and packages have them read.
+if("$ENV{DESTDIR}" STREQUAL "")
+  foreach(command "update-desktop-database;${root}/share/applications" "update-mime-database;${root}/share/mime")
+    execute_process(COMMAND ${for_all} ${command} RESULT_VARIABLE ignored OUTPUT_QUIET ERROR_QUIET)
+  endforeach()
+endif()

@@ -14,7 +14,7 @@ constexpr AutomationJob jobs[] = {
     {JobKind::ImportDocumentation, "ImportDocumentation", "USES SERVICE-INFOS LOG",
      "import the documentation of machines", 2, "111"},
     {JobKind::MakeStructure, "GenerateStruct", "WITH-DOCUMENTATION ASSEMBLY VERSION LOG",
-     "make the navigation structure", 3, "0001"},
+     "make the navigation structure of an assembly, 0 for the whole catalogue", 3, "0001"},
     {JobKind::MakeMedium, "ExportCDByStruct", "FOLDER NODES VERSIONS WITHOUT-PRICES IDENTIFIER LOG", "make a medium", 5,
      "100001"},
     {JobKind::MakeUpdate, "CreateUpdate", "REFERENCE NODES VERSIONS UPDATE-FOLDER LOG",

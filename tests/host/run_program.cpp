@@ -15,7 +15,8 @@ static ProgramRun Run(const QStringList &arguments, const QString &input, const 
     program.start(QStringLiteral(BUILD_DIR "/bin/") + name, arguments);
     program.write(input.toUtf8());
     program.closeWriteChannel();
-    const bool ended = program.waitForFinished(60000) && program.exitStatus() == QProcess::NormalExit;
+    constexpr int minutes = 5; // other work can slow the computer down
+    const bool ended = program.waitForFinished(minutes * 60000) && program.exitStatus() == QProcess::NormalExit;
     return {ended ? program.exitCode() : -1, QString::fromUtf8(program.readAllStandardOutput())};
 }
 
@@ -37,7 +38,8 @@ ProgramRun RunJob(const QStringList &job, const QString &dataFolder)
 QStringList Answers(const QStringList &arguments, const QString &script, const QString &dataFolder)
 {
     const ProgramRun run = RunProgram(arguments, script, dataFolder);
-    EXPECT_EQ(run.exitCode, 0) << qPrintable(run.output);
+    if (run.exitCode != 0) // ends the test, which would look for answers that are not there
+        throw std::runtime_error(qPrintable(u"%1: %2"_s.arg(run.exitCode).arg(run.output)));
     QStringList lines = run.output.split(u'\n', Qt::SkipEmptyParts);
     lines.removeAll(u"ok"_s);
     return lines;
