@@ -194,6 +194,11 @@ bool IsOnFixedDrive(const QString &path)
     return true;
 }
 
+bool IsOnShareOfFileManager(const QString &folder)
+{
+    return QStorageInfo(PathMap::ToNative(folder)).fileSystemType() == "fuse.gvfsd-fuse";
+}
+
 // Saving replaces a file, which takes a writable folder. In one with the sticky bit, as shared folders have it, only
 // the owners may do that.
 static bool CanReplace(const QFileInfo &file)

@@ -192,7 +192,7 @@ void TVakDbsDataBaseH2::Connect(DbLogin &)
 
 bool TVakDbsDataBaseH2::IsWritable(const Database &database)
 {
-    return IsDirectoryWritable(database.folder) &&
+    return !IsOnShareOfFileManager(database.folder) && IsDirectoryWritable(database.folder) &&
            !IsFileWriteProtected(database.folder + u'\\' + database.name + u".mv.db"_s, true);
 }
 
@@ -215,7 +215,7 @@ void TVakDbsDataBaseH2::LookAtRights(Database &database)
     if (!database.lock || (database.session && database.openForWrite) || (m_userTables && database.readOnly))
         return;
     const QString file = database.folder + u'\\' + database.name + u".mv.db"_s;
-    if (IsFileWriteProtected(file, true) != database.readOnly) {
+    if (database.readOnly ? IsWritable(database) : IsFileWriteProtected(file, true)) {
         Close(database);
         Prepare(database);
     }

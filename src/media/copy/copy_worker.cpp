@@ -79,6 +79,7 @@ bool TVakCopyDBWorker::Execute()
         ShowCatalogId();
         target.StartTransaction();
         const RenameWatch renames(settings.source);
+        report.Step({}); // nobody knows how many rows will come
         if (settings.data)
             CopyData();
         if (const QString warning = renames.GetWarning(); !warning.isEmpty())
