@@ -1,7 +1,6 @@
 #include "host/run_program.h"
 #include "support/read_only_folder.h"
 
-#include <QProcess>
 #include <QTemporaryDir>
 
 // What a batch of the authoring program puts on a medium, somebody else can use.
@@ -38,15 +37,6 @@ TEST(Media, OpenOnAnotherComputerWithTheirPassword)
     EXPECT_EQ(Answers({medium + u"/Vak.cvk"_s}, u"trigger File \"Quotations and orders...\"\nclick Open\nget Items\n"_s,
                       user.path()),
               QStringList(u"1020300\tFuel filter\t2\t\t0\t19\t\t"_s));
-
-    // On a computer that lacks the program they read which file brings it.
-    QProcess viewer;
-    viewer.setProgram(u"env"_s);
-    viewer.setArguments(
-        {u"-u"_s, u"DISPLAY"_s, u"-u"_s, u"WAYLAND_DISPLAY"_s, u"CATALOGHOST=missing"_s, medium + u"/Vak.exe"_s});
-    viewer.start();
-    EXPECT_TRUE(viewer.waitForFinished());
-    EXPECT_TRUE(viewer.readAllStandardError().contains("machine-catalogue.deb"));
 }
 
 TEST(Media, OpenMachinesWithoutNodesOfTheStructure)

@@ -464,7 +464,8 @@ TEST_F(UpdateCreator, ProgramUpdatesHoldWhatIsNewInTheViewer)
     MakeMedium();
     EXPECT_FALSE(PathExists(UniExtractFileDir(order.reference) + UserFolder::sharedEntries));
     const int index = Add(UpdateTypes::program);
-    EXPECT_FALSE(Build(index)) << "nothing has changed";
+    folder.Write(u"viewer/machine-catalogue.deb"_s, "of another day");
+    EXPECT_FALSE(Build(index)) << "nothing has changed that updates install";
 
     folder.Write(u"viewer/lib/a.dll"_s, "new");
     folder.Write(u"viewer/vak.cvk"_s, "of the viewer");

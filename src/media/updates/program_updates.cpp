@@ -19,8 +19,9 @@ const QStringList foreignFolders = {u"Adobe"_s, UserFolder::sharedEntries.sliced
 
 void RemoveLocalFiles(QStringList &files)
 {
-    RemoveListEntriesByFileName(
-        files, {u"vakde.chw"_s, u"vaken.chw"_s, u"vakfr.chw"_s, u"vak.~cvk"_s, u"thumbs.db"_s, u"pspspbrwsw.jbf"_s});
+    // The package is installed by hand, and each build of it differs.
+    RemoveListEntriesByFileName(files, {u"vakde.chw"_s, u"vaken.chw"_s, u"vakfr.chw"_s, u"vak.~cvk"_s, u"thumbs.db"_s,
+                                        u"pspspbrwsw.jbf"_s, u"machine-catalogue.deb"_s});
 }
 
 bool HasPrefix(const QString &name, const QStringList &prefixes)
