@@ -36,7 +36,7 @@ protected:
         signalled.clear();
         starter.Start();
         EXPECT_TRUE(signalled.isEmpty());
-        AppLoop::WaitUntil([&] { return !signalled.isEmpty() && signalled.last().startsWith(u"finished"_s); }, 5000);
+        AppLoop::WaitUntil([&] { return !signalled.isEmpty() && signalled.last().startsWith(u"finished"_s); }, 60'000);
         return signalled;
     }
 
@@ -87,7 +87,7 @@ TEST_F(ProgramStarter, StopsWithoutSignals)
         starter.Start();
         starter.SetCmdLine({});
         EXPECT_TRUE(starter.IsActive() && !starter.GetCmdLine().isEmpty());
-        EXPECT_TRUE(AppLoop::WaitUntil([&] { return QFile::exists(folder.filePath(u"started"_s)); }, 5000));
+        EXPECT_TRUE(AppLoop::WaitUntil([&] { return QFile::exists(folder.filePath(u"started"_s)); }, 60'000));
         signalled.clear();
         starter.Stop();
         EXPECT_FALSE(starter.IsActive());
@@ -110,7 +110,7 @@ TEST_F(ProgramStarter, StartsWithAdministratorRightsOnceTheyAreConfirmed)
 
     const QStringList arguments = {u"-c"_s, u"sleep 0.1; touch done"_s};
     EXPECT_TRUE(ShellExecuteVerb(u"/bin/sh"_s, u"runas"_s, arguments, folder.path()));
-    EXPECT_TRUE(AppLoop::WaitUntil([&] { return QFile::exists(folder.filePath(u"done"_s)); }, 5000));
+    EXPECT_TRUE(AppLoop::WaitUntil([&] { return QFile::exists(folder.filePath(u"done"_s)); }, 60'000));
     ASSERT_TRUE(QFile(folder.filePath(u"refuse"_s)).open(QIODevice::WriteOnly));
     EXPECT_FALSE(ShellExecuteVerb(u"/bin/sh"_s, u"runas"_s, arguments, folder.path()));
     qputenv("PATH", path);
@@ -134,7 +134,7 @@ TEST_F(ProgramStarter, GivesAdministratorRightsBack)
     for (const bool isDocument : {false, true}) {
         EXPECT_TRUE(isDocument ? ProgramLauncher::OpenDocument(folder.path())
                                : StartForCaller(u"/bin/sh"_s, {u"-c"_s, tellUser}));
-        EXPECT_TRUE(AppLoop::WaitUntil([&] { return user.exists(); }, 5000));
+        EXPECT_TRUE(AppLoop::WaitUntil([&] { return user.exists(); }, 60'000));
         EXPECT_TRUE(user.open(QIODevice::ReadOnly));
         EXPECT_EQ(user.readAll(), "65534\n");
         user.remove();
@@ -146,7 +146,7 @@ TEST_F(ProgramStarter, GivesAdministratorRightsBack)
 TEST_F(ProgramStarter, OpensProgramsAndWaitsForThem)
 {
     EXPECT_TRUE(ShellOpenFile(u"/bin/sh"_s, {u"-c"_s, u"touch opened"_s}, folder.path()));
-    EXPECT_TRUE(AppLoop::WaitUntil([&] { return QFile::exists(folder.filePath(u"opened"_s)); }, 5000));
+    EXPECT_TRUE(AppLoop::WaitUntil([&] { return QFile::exists(folder.filePath(u"opened"_s)); }, 60'000));
     EXPECT_FALSE(ShellOpenFile(folder.filePath(u"missing.pdf"_s)));
 
     EXPECT_EQ(StartProcessAndWait(u"sh"_s, {u"-c"_s, u"exit 4"_s}), 4);

@@ -15,8 +15,8 @@ static ProgramRun Run(const QStringList &arguments, const QString &input, const 
     program.start(QStringLiteral(BUILD_DIR "/bin/") + name, arguments);
     program.write(input.toUtf8());
     program.closeWriteChannel();
-    constexpr int minutes = 5; // other work can slow the computer down
-    const bool ended = program.waitForFinished(minutes * 60000) && program.exitStatus() == QProcess::NormalExit;
+    constexpr int limitMs = 300'000; // other work can slow the computer down
+    const bool ended = program.waitForFinished(limitMs) && program.exitStatus() == QProcess::NormalExit;
     return {ended ? program.exitCode() : -1, QString::fromUtf8(program.readAllStandardOutput())};
 }
 

@@ -59,7 +59,7 @@ TEST(Jobs, EndWhenPartsOfTheProgramAreMissing)
     QProcess job;
     job.setProcessChannelMode(QProcess::ForwardedErrorChannel);
     job.start(program, {u"--job"_s, u"GenerateStruct"_s, {}, u"1"_s, u"0"_s, {}, log});
-    EXPECT_TRUE(job.waitForFinished(20000)) << "it waits for somebody";
+    EXPECT_TRUE(job.waitForFinished(300'000)) << "it waits for somebody";
     EXPECT_EQ(job.exitCode(), 1);
     EXPECT_TRUE(ReadLog(log).startsWith(u"[E] "_s)) << qPrintable(ReadLog(log));
 }

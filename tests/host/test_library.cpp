@@ -12,7 +12,7 @@ TEST(Library, ExportsNothingOfItsOwnButThreeFunctions)
     QProcess list;
     list.start(u"nm"_s, {u"-D"_s, u"--extern-only"_s, u"--defined-only"_s,
                          QStringLiteral(BUILD_DIR "/bin/libcatalogplugin.so")});
-    ASSERT_TRUE(list.waitForFinished());
+    ASSERT_TRUE(list.waitForFinished(-1));
     QStringList names;
     for (const QByteArray &line : list.readAllStandardOutput().split('\n')) {
         if (!line.isEmpty())

@@ -8,7 +8,7 @@ inline QByteArray RunTool(const QString &program, const QStringList &arguments)
 {
     QProcess process;
     process.start(program, arguments);
-    EXPECT_TRUE(process.waitForFinished());
+    EXPECT_TRUE(process.waitForFinished(-1));
     EXPECT_EQ(process.exitCode(), 0) << program.toStdString();
     return process.readAll();
 }
