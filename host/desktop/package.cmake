@@ -21,6 +21,6 @@ set(CPACK_DEBIAN_COMPRESSION_TYPE xz)
 set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS ON)
 set(CPACK_DEBIAN_PACKAGE_DEPENDS "breeze-icon-theme, fonts-dejavu-core, fonts-droid-fallback, fonts-liberation, \
 libapache-poi-java, libbatik-java, libh2-java, liblucene3-java, libpdfbox2-java, libqt6svg6, openjdk-17-jre-headless, \
-qt6-translations-l10n, xdg-utils")
-set(CPACK_DEBIAN_PACKAGE_RECOMMENDS "libjtds-java, libmariadb-java")
+qpdf, qt6-translations-l10n, xdg-utils")
+set(CPACK_DEBIAN_PACKAGE_RECOMMENDS "cups-client, libjtds-java, libmariadb-java, pkexec")
 set(CPACK_DEBIAN_PACKAGE_SUGGESTS libreoffice-writer)
