@@ -8,7 +8,6 @@
 #include "base/wide_text.h"
 
 #include <sys/stat.h>
-#include <unistd.h>
 
 bool MakeSharedFolder(const QString &path)
 {
@@ -49,33 +48,15 @@ void CopyBlocks(QFile &from, QIODevice &to, const QString &target, RunReport &re
             throw CVException(TranslateWideText(u"!!Abgebrochen"_s));
     }
 }
-
-void TakeDateAndUse(QFile &copy, const QFile &from)
-{
-    struct stat info = {};
-    fstat(from.handle(), &info);
-    AllowToRun(copy, info.st_mode);
-    copy.setFileTime(from.fileTime(QFile::FileModificationTime), QFile::FileModificationTime);
-}
 } // namespace
 
 void CopyAsNewFile(QFile &from, const QString &place, const QString &target, RunReport &report)
 {
-    QFile copy(PathOfNewVersion(place));
-    if (!copy.open(QIODevice::WriteOnly | QIODevice::NewOnly | QIODevice::Unbuffered))
-        throw EFCreateError(target);
-    auto removePart = qScopeGuard([&] { copy.remove(); });
-    CopyBlocks(from, copy, target, report);
-    ShareWithFolder(copy.handle(), QFileInfo(place).path());
-    if (QFile::exists(place)) {
-        TakeRights(copy.fileName(), place);
-        fsync(copy.handle()); // the old content goes
-    }
-    TakeDateAndUse(copy, from);
-    copy.close();
-    if (rename(QFile::encodeName(copy.fileName()).constData(), QFile::encodeName(place).constData()) != 0)
-        throw EFCreateError(target);
-    removePart.dismiss();
+    struct stat info = {};
+    fstat(from.handle(), &info);
+    PutFile(
+        place, target, [&](QIODevice &to) { CopyBlocks(from, to, target, report); },
+        CopiedFile{info.st_mode, from.fileTime(QFile::FileModificationTime)});
 }
 
 void CopyFileWithOptions(const QString &source, const QString &dest, bool clearReadOnly, RunReport &report)
@@ -85,19 +66,12 @@ void CopyFileWithOptions(const QString &source, const QString &dest, bool clearR
     OpenToRead(from, source, QIODevice::Unbuffered);
     report.Step({}, from.size());
 
-    const QString nativeTarget = PathMap::ToNative(target);
+    const QString nativeTarget = FollowOwnLinks(PathMap::ToNative(target));
     if (!MakeSharedFolder(QFileInfo(nativeTarget).absolutePath()))
         throw EFCreateError(target);
     if (!CanReplace(nativeTarget, clearReadOnly))
         throw EFCreateError(target, EACCES);
-    // Nothing can be lost, so thousands of new files need not wait for the disk.
-    if (!PathExists(target))
-        return CopyAsNewFile(from, nativeTarget, target, report);
-    ReplaceAtomically(
-        target, [&](QIODevice &to) { CopyBlocks(from, to, target, report); }, true);
-    QFile copy;
-    OpenToWrite(copy, target, QIODevice::ReadWrite);
-    TakeDateAndUse(copy, from);
+    CopyAsNewFile(from, nativeTarget, target, report);
 }
 
 void MoveFileByCopy(const QString &source, const QString &dest)

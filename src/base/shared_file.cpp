@@ -15,21 +15,6 @@
 
 namespace
 {
-// The file that a link leads to, also when that does not exist yet. Who writes with administrator rights for somebody
-// else replaces the link: others may have put it there.
-QString FollowLinks(QString path)
-{
-    if (geteuid() == 0 && qEnvironmentVariableIsSet("PKEXEC_UID"))
-        return path;
-    for (int depth = 0; depth < 40; ++depth) {
-        const QFileInfo info(path);
-        if (!info.isSymbolicLink())
-            return path;
-        path = info.symLinkTarget();
-    }
-    throw EFCreateError(path, ELOOP);
-}
-
 // Gives a new version the owner, group and rights of the old one, as far as the system lets this user. Special rights,
 // such as to run as the owner, end with a change, as they do when a file is written in place.
 void TakeRightsOf(const struct stat &old, int handle)
@@ -66,9 +51,17 @@ void SyncFolder(const QByteArray &folder)
 }
 } // namespace
 
-QString PathOfNewVersion(const QString &path)
+QString FollowOwnLinks(QString path)
 {
-    return QFileInfo(path).path() + "/.new-"_L1 + QUuid::createUuid().toString(QUuid::Id128);
+    if (geteuid() == 0 && qEnvironmentVariableIsSet("PKEXEC_UID"))
+        return path;
+    for (int depth = 0; depth < 40; ++depth) {
+        const QFileInfo info(path);
+        if (!info.isSymbolicLink())
+            return path;
+        path = info.symLinkTarget();
+    }
+    throw EFCreateError(path, ELOOP);
 }
 
 void TakeRights(const QString &fileName, const QString &from)
@@ -119,18 +112,14 @@ void AllowToRun(const QFile &file, mode_t mode)
         qWarning("%s cannot be run: %s", qPrintable(file.fileName()), qPrintable(qt_error_string()));
 }
 
-void ReplaceAtomically(const QString &fileName, const std::function<void(QIODevice &)> &write, bool anyOwner)
+void PutFile(const QString &path, const QString &name, const std::function<void(QIODevice &)> &write,
+             const std::optional<CopiedFile> &original)
 {
-    const QString path = FollowLinks(PathMap::ToNative(fileName));
     const QByteArray target = QFile::encodeName(path);
     const QByteArray folder = QFile::encodeName(QFileInfo(path).path());
-    const QByteArray temporary = QFile::encodeName(PathOfNewVersion(path));
-
-    // Replacing by renaming needs no right to write the old file, so that is asked for here.
+    const QByteArray temporary = folder + "/.new-" + QUuid::createUuid().toByteArray(QUuid::Id128);
     struct stat old = {};
     const bool exists = stat(target.constData(), &old) == 0;
-    if (exists && !anyOwner && access(target.constData(), W_OK) != 0)
-        throw EFCreateError(fileName);
 
     // Nobody else reads the new content before it has the rights of the old. Where the file system can do it, the file
     // gets its name only in the end, so that a kill leaves nothing of it.
@@ -140,32 +129,48 @@ void ReplaceAtomically(const QString &fileName, const std::function<void(QIODevi
     if (!isUnnamed)
         handle = open(temporary.constData(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, mode);
     if (handle < 0)
-        throw EFCreateError(fileName);
+        throw EFCreateError(name);
     auto discard = qScopeGuard([&] { unlink(temporary.constData()); });
+    const bool mustLast = exists || !original;
     {
         NamedFile file(path);
         if (!file.open(handle, QIODevice::ReadWrite, QFileDevice::AutoCloseHandle)) {
             close(handle);
-            throw EFCreateError(fileName);
+            throw EFCreateError(name);
         }
         write(file);
         if (!file.flush() || file.error() != QFileDevice::NoError)
-            throw EWriteError(fileName);
+            throw EWriteError(name);
 
         if (exists)
             TakeRightsOf(old, handle);
         else
             ShareWithFolder(handle, QFileInfo(path).path());
-        if (fsync(handle) != 0)
-            throw EWriteError(fileName);
+        if (original) {
+            AllowToRun(file, original->mode);
+            file.setFileTime(original->modified, QFile::FileModificationTime);
+        }
+        // A share tells only now that it is full, and a stick that it fails.
+        if ((mustLast ? fsync(handle) : close(dup(handle))) != 0)
+            throw EWriteError(name);
         const QByteArray unnamed = "/proc/self/fd/" + QByteArray::number(handle);
         if (isUnnamed && linkat(AT_FDCWD, unnamed.constData(), AT_FDCWD, temporary.constData(), AT_SYMLINK_FOLLOW) != 0)
-            throw EFCreateError(fileName);
+            throw EFCreateError(name);
     }
     if (rename(temporary.constData(), target.constData()) != 0)
-        throw EFCreateError(fileName);
+        throw EFCreateError(name);
     discard.dismiss();
-    SyncFolder(folder);
+    if (mustLast)
+        SyncFolder(folder);
+}
+
+void ReplaceAtomically(const QString &fileName, const std::function<void(QIODevice &)> &write)
+{
+    const QString path = FollowOwnLinks(PathMap::ToNative(fileName));
+    // Replacing by renaming needs no right to write the old file, so that is asked for here.
+    if (QFile::exists(path) && access(QFile::encodeName(path).constData(), W_OK) != 0)
+        throw EFCreateError(fileName);
+    PutFile(path, fileName, write, {});
 }
 
 void ReplaceAtomically(const QString &fileName, const QByteArray &content)
@@ -187,7 +192,7 @@ FileStamp FileStamp::Of(const QString &fileName)
 
 static QByteArray Companion(const QString &fileName)
 {
-    const QFileInfo file(FollowLinks(PathMap::ToNative(fileName)));
+    const QFileInfo file(FollowOwnLinks(PathMap::ToNative(fileName)));
     return QFile::encodeName(file.path() + u"/."_s + file.fileName() + u".lock"_s);
 }
 

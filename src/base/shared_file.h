@@ -2,8 +2,10 @@
 
 #include "base/exceptions.h"
 
+#include <QDateTime>
 #include <QFile>
 #include <memory>
+#include <optional>
 
 class TVakLog;
 
@@ -12,13 +14,22 @@ class TVakLog;
 // content then still stands. Keeps the permissions of an existing file; a new one is shared as its folder is. Links are
 // followed.
 //
-// A file that this user may not write stays, though the folder would let him exchange it, unless anyOwner says that the
-// folder decides.
-void ReplaceAtomically(const QString &fileName, const std::function<void(QIODevice &)> &write, bool anyOwner = false);
+// A file that this user may not write stays, though the folder would let him exchange it.
+void ReplaceAtomically(const QString &fileName, const std::function<void(QIODevice &)> &write);
 void ReplaceAtomically(const QString &fileName, const QByteArray &content);
-// Where a new version of a file is written before it is renamed: beside it, under a name that nobody else uses and that
-// listings leave out. Both paths are native.
-QString PathOfNewVersion(const QString &path);
+
+// The file that a native path leads to by links, also when that does not exist yet. Who writes with administrator
+// rights for somebody else replaces the link: others may have put it there.
+QString FollowOwnLinks(QString path);
+
+struct CopiedFile {
+    mode_t mode; // see AllowToRun
+    QDateTime modified;
+};
+// The same at a native path, in place of whatever has it: the folder decides, and links are replaced, not followed.
+// Thousands of copies need not wait for the disk where they replace nothing. Messages use the name.
+void PutFile(const QString &path, const QString &name, const std::function<void(QIODevice &)> &write,
+             const std::optional<CopiedFile> &original);
 // Gives a file or folder that was just made the owner, group and rights of another, as far as the system lets this
 // user: whoever shares the other can go on with this one, and nobody else. Links are not followed.
 void TakeRights(const QString &fileName, const QString &from);

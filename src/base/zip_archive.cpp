@@ -196,11 +196,10 @@ public:
     }
 
     // The path of the existing file as it is spelled, or of a new one.
-    QString FilePath(const QString &name, bool &exists)
+    QString FilePath(const QString &name)
     {
         QString &spelling = m_names[UpperCaseText(name)];
-        exists = !spelling.isEmpty();
-        if (!exists)
+        if (spelling.isEmpty())
             spelling = name;
         return m_path + u'/' + spelling;
     }
@@ -234,26 +233,15 @@ int ZipArchive::ExtractTo(const QString &folder, RunReport &report, const Unpack
             folders.try_emplace(UpperCaseText(entryFolder), folder + u'/' + entryFolder).first->second;
         if (entry.IsFolder())
             continue;
-        // An old file stands until the new one is whole. A link of that name is replaced, not followed.
-        bool replace = false;
-        const QString path = target.FilePath(entry.name.mid(entryFolder.size()), replace);
-        QFile part(replace ? PathOfNewVersion(path) : path);
-        if (!part.open(QIODevice::WriteOnly | QIODevice::Unbuffered))
-            throw EFCreateError(path);
-        auto removePart = qScopeGuard([&part] { part.remove(); });
-        d->ReadEntry(index, [&](const char *data, qint64 size) {
-            if (part.write(data, size) != size)
-                throw EWriteError(path);
-            advance(size);
-        });
-        if (options.allowToRun)
-            AllowToRun(part, d->GetMode(index));
-        part.setFileTime(entry.modified, QFileDevice::FileModificationTime);
-        part.close();
-        if (replace &&
-            ::rename(QFile::encodeName(part.fileName()).constData(), QFile::encodeName(path).constData()) != 0)
-            throw EFCreateError(path);
-        removePart.dismiss();
+        const QString path = target.FilePath(entry.name.mid(entryFolder.size()));
+        const auto write = [&](QIODevice &file) {
+            d->ReadEntry(index, [&](const char *data, qint64 size) {
+                if (file.write(data, size) != size)
+                    throw EWriteError(path);
+                advance(size);
+            });
+        };
+        PutFile(path, path, write, CopiedFile{options.allowToRun ? d->GetMode(index) : 0, entry.modified});
         ++files;
     }
     advance(0); // nothing but empty files

@@ -85,13 +85,12 @@ void CheckPlacesOfUpdates(IVakConfigNat &config, const QStringList &folders)
 }
 
 UpdateTarget::UpdateTarget(IVakConfigNat &config)
-    : m_root(PathMap::FollowLinks(UniExtractFileDir(config.GetMainConfigFile())) + u'/')
+    : m_root(config.GetPelmarIstRunning() ? u"/"_s
+                                          : PathMap::FollowLinks(UniExtractFileDir(config.GetMainConfigFile())) + u'/'),
+      m_handle(open(QFile::encodeName(m_root).constData(), O_PATH | O_DIRECTORY | O_CLOEXEC))
 {
-    if (config.GetPelmarIstRunning())
-        return;
-    m_handle = open(QFile::encodeName(m_root).constData(), O_PATH | O_DIRECTORY | O_CLOEXEC);
     // Somebody can have exchanged the folder itself.
-    const QString projectFile = QFileInfo(PathMap::ToNative(config.GetMainConfigFile())).fileName();
+    const QString projectFile = PathMap::FollowLinks(config.GetMainConfigFile()).mid(m_root.size());
     if (faccessat(m_handle, QFile::encodeName(projectFile).constData(), F_OK, 0) != 0) {
         close(m_handle);
         throw EFOpenError(config.GetMainConfigFile());
@@ -100,15 +99,12 @@ UpdateTarget::UpdateTarget(IVakConfigNat &config)
 
 UpdateTarget::~UpdateTarget()
 {
-    if (m_handle >= 0)
-        close(m_handle);
+    close(m_handle);
 }
 
 void UpdateTarget::CopyFile(const QString &source, const QString &target, RunReport &report) const
 {
-    if (m_handle < 0)
-        return CopyFileWithOptions(source, target, true, report);
-    const QString path = PathMap::FollowLinks(PathMap::ToNative(target));
+    const QString path = PathMap::FollowLinks(target);
     if (!path.startsWith(m_root))
         throw EFCreateError(target, ELOOP);
     QFile from;

@@ -22,8 +22,8 @@ public:
     void CopyFile(const QString &source, const QString &target, RunReport &report = RunReport::None()) const;
 
 private:
-    const QString m_root; // native, with "/" at its end
-    int m_handle = -1;    // of an author, who has his folders where he likes
+    const QString m_root; // native, with "/" at its end; "/" for an author, who has his folders where he likes
+    const int m_handle;
 };
 
 // What a medium gets of the files that the settings name.

@@ -8,7 +8,16 @@
 
 #include <grp.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <unistd.h>
+
+// A share that is full says so only when it is asked whether all is written.
+static bool isShareFull = false;
+extern "C" int fsync(int handle)
+{
+    errno = ENOSPC;
+    return isShareFull ? -1 : int(syscall(SYS_fsync, handle));
+}
 
 TEST(FileSystem, ListsByMaskAndMode)
 {
@@ -165,6 +174,10 @@ TEST(FileSystem, AFailedCopyLeavesTheTarget)
     EXPECT_THROW(CopyFileWithProgress(source, target, report), CVException);
     QFile::setPermissions(dir.Native("target.txt"), QFile::ReadOwner);
     EXPECT_THROW(CopyFileWithProgress(source, target), EFCreateError);
+    isShareFull = true;
+    EXPECT_THROW(CopyFileWithOptions(source, target, true), EWriteError);
+    isShareFull = false;
+    EXPECT_EQ(QDir(dir.Native()).entryList(QDir::Files | QDir::Hidden), QStringList({"source.txt", "target.txt"}));
     EXPECT_EQ(dir.Read("target.txt"), "old");
     CopyFileWithOptions(source, target, true);
     EXPECT_EQ(dir.Read("target.txt"), dir.Read("source.txt"));

@@ -51,8 +51,8 @@ void WriteHandOver(TVakConfig &config, const QString &fileName, const QString &n
 
 void CopyProgramFiles(TVakConfig &config, const QString &folder, RunReport &report)
 {
-    const UpdateTarget target(config);
     CheckPlacesOfUpdates(config);
+    const UpdateTarget target(config);
     QStringList files;
     FindFilesToList(files, folder, u"*.*"_s, false, true);
     for (const QString &file : files) {
