@@ -8,6 +8,7 @@
 #include "base/shared_file.h"
 #include "base/translation.h"
 #include "base/wide_text.h"
+#include "config/user_folder.h"
 
 #include <QMimeDatabase>
 #include <QMutex>
@@ -105,6 +106,13 @@ private:
 
     std::vector<Copy> m_copies;
 };
+
+// What people have entered can lie beside a stranger's page, wherever the medium's settings have put it.
+bool IsDatabase(QFile &file)
+{
+    const QByteArray start = file.peek(9);
+    return start.startsWith("H:2,") || start == "H2encrypt";
+}
 
 // Browsers show what names no encoding in one of their own choice.
 bool IsUndeclaredUtf8(QIODevice &file, const QByteArray &type)
@@ -257,13 +265,10 @@ private:
             return Refuse("404 Not Found");
 
         const QString native = PathMap::ToNative(path);
-        // What people have entered can lie beside a stranger's page.
-        if (QFileInfo(native).canonicalFilePath().contains(".mv.db"_L1, Qt::CaseInsensitive))
-            return Refuse("404 Not Found");
         const QString key = m_site->KeyOf(native);
         const QString plain = key.isEmpty() ? QString() : m_copies.Get(path, key);
         m_file.setFileName(plain.isEmpty() ? native : PathMap::ToNative(plain));
-        if (!m_file.open(QIODevice::ReadOnly))
+        if (!m_file.open(QIODevice::ReadOnly) || IsDatabase(m_file))
             return Refuse("404 Not Found");
         SendHeader(request, native);
         if (!withBody)
@@ -378,6 +383,7 @@ private:
         return PathMap::IsInside(folder, home) ||
                (!m_projectFolder.isEmpty() &&
                 (PathMap::IsInside(m_projectFolder, home) || PathMap::IsInside(folder, m_projectFolder) ||
+                 PathMap::IsInside(m_projectFolder + UserFolder::sharedEntries, folder) ||
                  (PathMap::IsInside(home, folder) && !PathMap::IsInside(m_projectFolder, folder))));
     }
 

@@ -114,11 +114,12 @@ TEST_F(DocServer, GivesProgramsOfOtherUsersNothing)
 // A medium names the folder of its documents itself, and scripts in its pages read whatever is served.
 TEST_F(DocServer, PagesReachTheFolderOfTheCatalogueThatTheyLieIn)
 {
-    for (const auto name : {"medium/doc/a/a.htm"_L1, "medium/doc/b.png"_L1, "private/key.txt"_L1, "intranet/a/a.htm"_L1,
-                            "intranet/b.png"_L1, "other/a.htm"_L1, "a.htm"_L1, "home/a.htm"_L1, "home/.ssh/key"_L1,
-                            "home/saved/a.htm"_L1, "home/saved/b.png"_L1, "medium/Entries/a.htm"_L1,
-                            "medium/Entries/b.png"_L1, "medium/Entries/TSLocal.mv.db"_L1})
+    for (const auto name :
+         {"medium/doc/a/a.htm"_L1, "medium/doc/b.png"_L1, "private/key.txt"_L1, "intranet/a/a.htm"_L1,
+          "intranet/b.png"_L1, "other/a.htm"_L1, "a.htm"_L1, "home/a.htm"_L1, "home/.ssh/key"_L1, "home/saved/a.htm"_L1,
+          "home/saved/b.png"_L1, "medium/Entries/a.htm"_L1, "medium/Entries/b.png"_L1})
         dir.Write(name);
+    dir.Write(u"medium/doc/entered.png"_s, "H:2,block:9"); // a database that the settings have put there
     const struct {
         QString folder;
         QStringList opened;
@@ -137,9 +138,9 @@ TEST_F(DocServer, PagesReachTheFolderOfTheCatalogueThatTheyLieIn)
         {u"medium\\doc"_s, {u"a.htm"_s}, u"private/key.txt"_s, false},
         {u"medium\\doc"_s, {u"medium\\a.htm"_s}, u"medium/doc/b.png"_s, false}, // the same without a folder of its own
         {u"medium"_s, {u"medium\\doc\\a\\a.htm"_s}, u"medium/doc/b.png"_s, false},
-        {u"medium\\doc"_s, {u"medium\\Entries\\a.htm"_s}, u"medium/Entries/b.png"_s, true},
-        {u"medium\\doc"_s, {u"medium\\Entries\\a.htm"_s}, u"medium/Entries/TSLocal.mv.db"_s, false},
-        {u"medium\\Entries"_s, {u"medium\\Entries\\a.htm"_s}, u"medium/Entries/tslocal.MV.db"_s, false},
+        {u"medium\\doc"_s, {u"medium\\Entries\\a.htm"_s}, u"medium/Entries/b.png"_s, false},
+        {u"medium\\Entries"_s, {u"medium\\entries\\a.htm"_s}, u"medium/Entries/b.png"_s, false},
+        {u"medium\\doc"_s, {u"medium\\doc\\a\\a.htm"_s}, u"medium/doc/entered.png"_s, false},
         {u"medium\\doc"_s, {u"private\\../medium/doc/a\\a.htm"_s}, u"private/key.txt"_s, false},
         {u"medium\\doc"_s, {u"home\\a.htm"_s}, u"home/.ssh/key"_s, false}, // a page that the reader has
         {u"medium\\doc"_s, {u"home\\saved\\a.htm"_s}, u"home/saved/b.png"_s, false},
