@@ -7,13 +7,12 @@
 #include "base/path_map.h"
 #include "base/translation.h"
 
-QString FindLogProblem(const QString &fileName, const QString &extension)
+QString FindLogProblem(const RunLog &log, const QString &extension)
 {
-    const QFileInfo file(PathMap::FollowLinks(PathMap::ToNative(fileName)));
-    if (!SameTextNoCase(file.suffix(), extension))
+    if (!log.isOfJob && !SameTextNoCase(QFileInfo(PathMap::FollowLinks(log.fileName)).suffix(), extension))
         return TranslateWideText(u"!!Der Name einer Logdatei muss hier mit .%1 enden:"_s).arg(extension) + u' ' +
-               PathMap::ToNative(fileName);
-    return CanWriteFile(fileName) ? QString() : TranslateWideText(u"!!Logdatei kann nicht erstellt werden"_s);
+               PathMap::ToNative(log.fileName);
+    return CanWriteFile(log.fileName) ? QString() : TranslateWideText(u"!!Logdatei kann nicht erstellt werden"_s);
 }
 
 bool TellsOfFullDisk(const QString &text)
@@ -80,7 +79,7 @@ void LoggedRun::WriteToLogFile(const QString &line)
         return;
     try {
         if (!m_logFile) {
-            if (const QString problem = m_log.isOfJob ? QString() : FindLogProblem(m_log.fileName); !problem.isEmpty())
+            if (const QString problem = m_log.isOfJob ? QString() : FindLogProblem(m_log); !problem.isEmpty())
                 throw CVException(problem);
             m_logFile.emplace(m_log.fileName, m_log.isUnicode ? ekUtf16Le : ekUtf8Bom);
         }

@@ -18,9 +18,9 @@ struct RunLog {
     bool isOfJob = false;    // named by who calls the job, who may replace any file
 };
 
-// Why this cannot be the log that a catalogue's settings name; empty when it can. A catalogue can be a stranger's, so
-// its log replaces only logs, and becomes nothing that other programs read.
-QString FindLogProblem(const QString &fileName, const QString &extension = QStringLiteral("log"));
+// Why this cannot be written; empty when it can. A catalogue can be a stranger's, so the log that its settings name
+// replaces only logs, and becomes nothing that other programs read.
+QString FindLogProblem(const RunLog &log, const QString &extension = QStringLiteral("log"));
 
 // Stands before the report of a run: counts errors and warnings, and writes all messages to a log file as well.
 class LoggedRun : public RunReport

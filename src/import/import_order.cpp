@@ -12,9 +12,7 @@ void ImportOrder::Check(TVakDbs &, QStringList &problems) const
         if (const QString problem = FindFileProblem(*table, true); !problem.isEmpty())
             problems << problem;
     }
-    if (log.fileName.isEmpty() || (log.isOfJob && CanWriteFile(log.fileName)))
-        return;
-    if (const QString problem = FindLogProblem(log.fileName); !problem.isEmpty())
+    if (const QString problem = log.fileName.isEmpty() ? QString() : FindLogProblem(log); !problem.isEmpty())
         problems << problem;
 }
 

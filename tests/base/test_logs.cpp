@@ -74,7 +74,7 @@ TEST(Logs, OfACatalogueReplaceOnlyLogs)
          {std::pair("a.LOG"_L1, true), std::pair("new.log"_L1, true), std::pair("a.txt"_L1, false),
           std::pair(".xsessionrc"_L1, false), std::pair(".profile"_L1, false), std::pair("letter.odt"_L1, false),
           std::pair("link.log"_L1, false), std::pair("free.log"_L1, false)}) {
-        EXPECT_EQ(FindLogProblem(dir.Path(name)).isEmpty(), replaced) << name.data();
+        EXPECT_EQ(FindLogProblem({.fileName = dir.Path(name)}).isEmpty(), replaced) << name.data();
         TestReport report;
         LoggedRun(report, {.fileName = dir.Path(name)}, false).Message(u"done"_s);
         EXPECT_EQ(report.messages.size(), replaced ? 1 : 2) << name.data(); // and the run goes on

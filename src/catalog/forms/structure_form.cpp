@@ -260,7 +260,8 @@ bool TFormStructurGenerator::CanStart() const
 
 bool TFormStructurGenerator::CheckPage()
 {
-    const QString logProblem = m_writeLog->isChecked() ? FindLogProblem(m_logFileEdit->GetValue()) : QString();
+    const QString logProblem =
+        m_writeLog->isChecked() ? FindLogProblem({.fileName = m_logFileEdit->GetValue()}) : QString();
     if (!logProblem.isEmpty()) {
         m_logFileEdit->setFocus();
         ShowErrorMessage(logProblem);

@@ -17,7 +17,8 @@ TBrannokCopyDBWorker::TBrannokCopyDBWorker(const QString &runName, const CopySet
     TVakConfig &config = settings.source.GetConfig();
     if (config.ReadBoolAttribute(key, u"Active"_s, false))
         m_logFile = config.ReadFileName(key);
-    if (const QString problem = m_logFile.isEmpty() ? QString() : FindLogProblem(m_logFile); !problem.isEmpty()) {
+    if (const QString problem = m_logFile.isEmpty() ? QString() : FindLogProblem({.fileName = m_logFile});
+        !problem.isEmpty()) {
         report.Message(problem, mlWarning);
         m_logFile.clear();
     }

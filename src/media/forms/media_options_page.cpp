@@ -149,7 +149,7 @@ bool MediaOptionsPage::Check()
         m_password.edit->setFocus();
         return false;
     }
-    const QString logProblem = m_logBox->isChecked() ? FindLogProblem(m_logFile->GetValue()) : QString();
+    const QString logProblem = m_logBox->isChecked() ? FindLogProblem({.fileName = m_logFile->GetValue()}) : QString();
     if (!logProblem.isEmpty()) {
         ShowErrorMessage(logProblem);
         m_logFile->setFocus();

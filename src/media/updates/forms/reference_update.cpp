@@ -103,7 +103,8 @@ bool TFormImportUpdateNew::CheckPage()
 {
     if (GetPage() != DestinationPage)
         return true;
-    const QString logProblem = m_withLog->isChecked() ? FindLogProblem(m_logFile->GetValue(), u"xml"_s) : QString();
+    const QString logProblem =
+        m_withLog->isChecked() ? FindLogProblem({.fileName = m_logFile->GetValue()}, u"xml"_s) : QString();
     if (!logProblem.isEmpty()) {
         m_logFile->setFocus();
         ShowInfoMessage(logProblem);

@@ -515,7 +515,7 @@ bool TFormUpdateDlg::CheckSettingsPage()
         edit->setFocus();
         return false;
     };
-    const QString logProblem = m_logBox->isChecked() ? FindLogProblem(m_logFile->GetValue()) : QString();
+    const QString logProblem = m_logBox->isChecked() ? FindLogProblem({.fileName = m_logFile->GetValue()}) : QString();
     if (!logProblem.isEmpty())
         return refuse(m_logFile, logProblem);
     if (!IsExistingFile(m_reference->GetValue()))
