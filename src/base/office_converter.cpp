@@ -38,14 +38,10 @@ QString ReadOfficeText(const QString &document, int limitMs)
     for (const QString &filter : FindInputFilters(path)) {
         // Elsewhere it finds no files with umlauts in their names. Pictures of the web would tell a stranger that
         // somebody reads his document: nobody answers there.
-        QStringList arguments{u"--unset=no_proxy"_s,
-                              u"--unset=NO_PROXY"_s,
-                              u"http_proxy=http://127.0.0.1:9"_s,
-                              u"https_proxy=http://127.0.0.1:9"_s,
-                              u"LC_ALL=C.UTF-8"_s,
-                              u"soffice"_s,
-                              u"-env:UserInstallation="_s + profile,
-                              u"--headless"_s};
+        QStringList arguments = u"--unset=no_proxy --unset=NO_PROXY http_proxy=%1 https_proxy=%1 ftp_proxy=%1 "
+                                "LC_ALL=C.UTF-8 soffice --headless"_s.arg("http://127.0.0.1:9"_L1)
+                                    .split(u' ');
+        arguments << u"-env:UserInstallation="_s + profile;
         if (!filter.isEmpty())
             arguments << u"--infilter="_s + filter;
         arguments << u"--convert-to"_s << u"txt:Text (encoded):UTF8"_s << u"--outdir"_s << results << path;

@@ -131,8 +131,8 @@ TEST_F(DocumentParsers, ReadRealOfficeDocuments)
     EXPECT_EQ(parser.Errors, QStringList());
     QTcpServer stranger;
     ASSERT_TRUE(stranger.listen(QHostAddress::LocalHost));
-    dir.Write(u"page.doc"_s,
-              "<p>Drei<img src='http://127.0.0.1:" + QByteArray::number(stranger.serverPort()) + "/x.png'>");
+    const QByteArray place = "://127.0.0.1:" + QByteArray::number(stranger.serverPort()) + "/x.png'>";
+    dir.Write(u"page.doc"_s, "<p>Drei<img src='http" + place + "<img src='ftp" + place);
     EXPECT_EQ(Parse(u"page.doc"_s).trimmed(), u"Drei"_s);
     EXPECT_FALSE(stranger.waitForNewConnection(0));
     dir.Write(u"damaged.doc"_s, "\xD0\xCF\x11\xE0" + QByteArray("wild").repeated(1000));
