@@ -25,8 +25,9 @@ void SyncDisk(const QString &folder)
     const int handle = open(QFile::encodeName(PathMap::ToNative(folder)).constData(), O_RDONLY | O_CLOEXEC);
     if (handle < 0)
         return;
-    syncfs(handle);
-    close(handle);
+    const auto release = qScopeGuard([handle] { close(handle); });
+    if (syncfs(handle) != 0) // only now a stick or a share may tell that it fails
+        throw EWriteError(folder);
 }
 
 // A slow disk takes minutes for that. False when the user cancels meanwhile.
@@ -168,8 +169,8 @@ bool NewMedium::Exchange(const QStringList &parts, RunReport &report)
     MoveFilesOf({});
     if (!UnmarkAsUnfinished(m_mediumFolder))
         throw EFCreateError(GetUnfinishedNote(m_mediumFolder));
-    putBack.dismiss();
     SyncDisk(m_mediumFolder); // before the former files are deleted
+    putBack.dismiss();
     return true;
 }
 
