@@ -5,6 +5,7 @@
 #include "base/installation_keys.h"
 #include "base/path_map.h"
 #include "base/paths.h"
+#include "base/program_starter.h"
 #include "base/shared_file.h"
 #include "base/translation.h"
 #include "base/wide_text.h"
@@ -16,6 +17,7 @@
 #include <QTcpSocket>
 #include <QThread>
 
+#include <pwd.h>
 #include <unistd.h>
 
 namespace
@@ -181,6 +183,8 @@ bool IsOfThisUser(const QTcpSocket &socket)
         return QByteArray::number(qToBigEndian(address.toIPv4Address()), 16).rightJustified(8, '0').toUpper() + ':' +
                QByteArray::number(port, 16).rightJustified(4, '0').toUpper();
     };
+    const passwd *caller = FindCaller(); // whose browser opens the documents
+    const uid_t user = caller ? caller->pw_uid : getuid();
     const QByteArray peer = place(socket.peerAddress(), socket.peerPort());
     const QByteArray own = place(socket.localAddress(), socket.localPort());
     // Programs that know both kinds of addresses stand in the second list, with longer ones that end the same way.
@@ -191,7 +195,7 @@ bool IsOfThisUser(const QTcpSocket &socket)
         for (const QByteArray &line : file.readAll().split('\n')) {
             const QList<QByteArray> columns = line.simplified().split(' ');
             if (columns.size() > 7 && columns[1].endsWith(peer) && columns[2].endsWith(own))
-                return columns[7].toUInt() == getuid();
+                return columns[7].toUInt() == user;
         }
     }
     return false;
