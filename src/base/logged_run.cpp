@@ -9,10 +9,13 @@
 
 QString FindLogProblem(const RunLog &log, const QString &extension)
 {
-    if (!log.isOfJob && !SameTextNoCase(QFileInfo(PathMap::FollowLinks(log.fileName)).suffix(), extension))
-        return TranslateWideText(u"!!Der Name einer Logdatei muss hier mit .%1 enden:"_s).arg(extension) + u' ' +
-               PathMap::ToNative(log.fileName);
-    return CanWriteFile(log.fileName) ? QString() : TranslateWideText(u"!!Logdatei kann nicht erstellt werden"_s);
+    const QString type = QFileInfo(PathMap::FollowLinks(log.fileName)).suffix();
+    const bool isLog = log.isOfJob || SameTextNoCase(type, extension);
+    if (isLog && CanWriteFile(log.fileName))
+        return {};
+    return (isLog ? TranslateWideText(u"!!Logdatei kann nicht erstellt werden"_s)
+                  : TranslateWideText(u"!!Der Name einer Logdatei muss hier mit .%1 enden"_s).arg(extension)) +
+           u": "_s + PathMap::ToNative(log.fileName);
 }
 
 bool TellsOfFullDisk(const QString &text)
