@@ -30,6 +30,18 @@ void TakeRightsOf(const struct stat &old, int handle)
     fchmod(handle, (old.st_mode & 0707) | groupRights);
 }
 
+// Lets everybody who may read the open file run it too, where the mode, that of a copied file, allows it. No other
+// right is taken over.
+void AllowToRun(const QFile &file, mode_t mode)
+{
+    struct stat info;
+    if ((mode & 0111) == 0 || fstat(file.handle(), &info) != 0)
+        return;
+    const mode_t readers = (info.st_mode & 0444) >> 2;
+    if (fchmod(file.handle(), (info.st_mode & 07777) | (mode & readers)) != 0)
+        qWarning("%s cannot be run: %s", qPrintable(file.fileName()), qPrintable(qt_error_string()));
+}
+
 // A file that is opened by its handle has no name, which messages need.
 class NamedFile : public QFile
 {
@@ -100,16 +112,6 @@ void ShareFilesOf(const QString &folder)
 {
     for (const QFileInfo &file : QDir(PathMap::ToNative(folder)).entryInfoList(QDir::Files | QDir::Hidden))
         ShareWithFolder(file.filePath());
-}
-
-void AllowToRun(const QFile &file, mode_t mode)
-{
-    struct stat info;
-    if ((mode & 0111) == 0 || fstat(file.handle(), &info) != 0)
-        return;
-    const mode_t readers = (info.st_mode & 0444) >> 2;
-    if (fchmod(file.handle(), (info.st_mode & 07777) | (mode & readers)) != 0)
-        qWarning("%s cannot be run: %s", qPrintable(file.fileName()), qPrintable(qt_error_string()));
 }
 
 void PutFile(const QString &path, const QString &name, const std::function<void(QIODevice &)> &write,

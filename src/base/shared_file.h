@@ -23,7 +23,7 @@ void ReplaceAtomically(const QString &fileName, const QByteArray &content);
 QString FollowOwnLinks(QString path);
 
 struct CopiedFile {
-    mode_t mode; // see AllowToRun
+    mode_t mode; // whoever may read the copy can run it, if the original can be run
     QDateTime modified;
 };
 // The same at a native path, in place of whatever has it: the folder decides, and links are replaced, not followed.
@@ -40,9 +40,6 @@ void ShareWithFolder(int handle, const QString &nativeFolder);
 void ShareWithFolder(const QString &nativePath);
 // The same for all files in a folder, of which some were made by another program, such as Java.
 void ShareFilesOf(const QString &folder);
-// Lets everybody who may read the open file run it too, where the mode, that of a copied file, allows it. No other
-// right is taken over.
-void AllowToRun(const QFile &file, mode_t mode);
 
 // Tells one state of a file from the next, also when two writes follow within one tick of the clock, and when the time
 // of its content was set.

@@ -241,7 +241,8 @@ void TUnicodeFileWriter::OpenFile(const QString &fileName, bool append)
         m_encoding = found == ekAnsi && isUtf8 && IsValidUtf8File(fileName) ? ekUtf8 : found;
         OpenToWrite(m_file, fileName, QIODevice::WriteOnly | QIODevice::Append);
     } else {
-        OpenToWrite(m_file, fileName, QIODevice::WriteOnly | QIODevice::Truncate);
+        // Two programs with one log do not write over each other's lines.
+        OpenToWrite(m_file, fileName, QIODevice::WriteOnly | QIODevice::Truncate | QIODevice::Append);
         m_file.write(ByteOrderMark(m_encoding));
     }
 }
