@@ -22,7 +22,7 @@ const Setting<int> lastNumber{u"USER\\Bestellung\\LastQuotation"_s, 0};
 const QString rowPrefix = u"Row\t"_s;
 const QString termPrefix = u"Term\t"_s;
 const QString chargesName = u"Charges"_s;
-const QString addressesName = u"Addresses"_s;
+const QString customerName = u"Customer"_s;
 
 struct AddressFields {
     QString company;
@@ -102,18 +102,6 @@ bool IsNumberTaken(TVakDbs &database, const TVakRecord &order)
     return database.GetRecords(same, orderTable, {u"O_DISPID"_s}, {order.Value(u"O_DISPID"_s)}) > 1;
 }
 
-// Those that the order takes, by kind.
-std::map<AdressKind, CompanyAddress> FindOwnAddresses(const TOrder &order, TVakDbs &database)
-{
-    TVakConfig &config = database.GetConfig();
-    std::map<AdressKind, CompanyAddress> addresses;
-    for (const AdressKind kind : {akSupplier, akBuyer}) {
-        if (TakesOwnAddress(order, config, kind))
-            addresses[kind] = Companies(database).FindOrAdd(ReadDefaultAddress(config, kind));
-    }
-    return addresses;
-}
-
 void OrderQuotedItem(TBasketItem &item)
 {
     TVakRecord &row = item.GetRecord();
@@ -143,7 +131,7 @@ QString DescribeChange(const QString &name, const TOrder &stored)
     const auto quoted = [](const QString &text) { return u" \""_s + text + u'"'; };
     if (name == chargesName)
         return TranslateText(u"!!Zusatzkosten"_s) + quoted(NumberText(stored.Charges.NetTotal()));
-    if (name == addressesName)
+    if (name == customerName)
         return TranslateText(u"!!Kunde"_s) + quoted(GetAddressLine(stored.Addresses[akBill]));
     if (name.startsWith(termPrefix))
         return TranslateText(u"!!Bedingungen"_s) + quoted(stored.GetDetail(name.mid(termPrefix.size())));
@@ -156,7 +144,7 @@ QString DescribeChange(const QString &name, const TOrder &stored)
     const TBasketItem &item = stored.Basket.GetItem(int(index));
     const TBasketItemCalcData values = item.Values(item.IsOrder() ? osOrder : osQuote);
     return part + NumberText(values.GetQuantity()) + u" x "_s + UnitPriceText(values.GetItemPrice()) + u" = "_s +
-           FormatFloatText('f', 0, 2, values.GetPrice());
+           FormatFloatText('f', 0, 2, values.GetPrice()) + u' ' + item.GetDetail(TBasketItem::Remark);
 }
 
 // Takes over what others have saved, where nothing was changed here. False when they have deleted it.
@@ -191,10 +179,12 @@ bool MergeOthersChanges(TVakDbs &database, TOrder &order, OrderSide side, const 
     }
     if (!isMine(chargesName))
         order.Charges = stored.Charges;
-    for (int kind = 0; !isMine(addressesName) && kind < AdressKindCount; ++kind) {
-        CompanyAddress address = GetOrderAddress(stored, AdressKind(kind));
-        address.texts = stored.Addresses[size_t(kind)];
-        SetOrderAddress(order, AdressKind(kind), address);
+    for (const AdressKind kind : {akSupplier, akBuyer, akBill, akDeliver}) {
+        if (isMine(customerName) && kind >= akBill)
+            continue;
+        CompanyAddress address = GetOrderAddress(stored, kind);
+        address.texts = stored.Addresses[kind];
+        SetOrderAddress(order, kind, address);
     }
     const QStringList names = GetItemNames(order.Basket);
     const QStringList storedNames = GetItemNames(stored.Basket);
@@ -321,12 +311,10 @@ OrderState GetOrderState(const TOrder &order)
     const QString tab = u"\t"_s;
     OrderState state;
     TVakRecord row = order.GetRecord();
-    QStringList addresses;
-    for (const AddressFields &fields : addressFieldsOf) {
-        for (const QString &field : {fields.company, fields.address}) {
-            addresses << order.GetFieldText(field);
-            row.DeleteField(field);
-        }
+    QStringList customer;
+    for (const QString &field : {u"O_UID"_s, u"O_BILLID"_s, u"O_DELIVID"_s}) {
+        customer << order.GetFieldText(field);
+        row.DeleteField(field);
     }
     for (const QString &field : row.Names()) {
         if (field != "T_STAMP"_L1)
@@ -335,7 +323,7 @@ OrderState GetOrderState(const TOrder &order)
     for (const QString &name : order.Details.Keys())
         state[termPrefix + name] = order.GetDetail(name);
     state.removeIf([](const auto &value) { return value.value().isEmpty(); }); // forms write all of them
-    state[addressesName] = addresses.join(tab);
+    state[customerName] = customer.join(tab);
     state[chargesName] = order.Charges.SaveToText(tab);
     const QStringList items = GetItemNames(order.Basket);
     for (int i = 0; i < order.Basket.Count(); ++i) {
@@ -349,23 +337,29 @@ OrderState GetOrderState(const TOrder &order)
 
 bool TakesOwnAddress(const TOrder &order, TVakConfig &config, AdressKind kind)
 {
-    return (!order.IsOrdered() || GetOrderAddress(order, kind).id.isEmpty()) &&
-           !ReadDefaultAddress(config, kind).IsEmpty();
+    const TVakBestAdress own = ReadDefaultAddress(config, kind);
+    if (own.IsEmpty() || GetOrderAddress(order, kind).id.isEmpty())
+        return !own.IsEmpty();
+    const bool isOwn = kind == akSupplier || order.GetCUser() == GetLoginUserName(false);
+    return isOwn && !order.IsOrdered() && !own.SameAddress(order.Loaded->Addresses[kind]);
 }
 
 void SaveQuotation(TVakDbs &database, TOrder &order, OrderSide side, const EOthersChanges::Answer &answer)
 {
-    const std::map<AdressKind, CompanyAddress> ownAddresses = FindOwnAddresses(order, database);
+    TVakConfig &config = database.GetConfig();
     DbTransaction transaction(database);
     const bool isNew = order.GetOriginalValue(orderTable, u"O_ID"_s).isEmpty();
     const bool isStored = !isNew && MergeOthersChanges(database, order, side, answer);
-    for (const auto &[kind, address] : ownAddresses) { // only now: somebody else may have ordered it
-        if (TakesOwnAddress(order, database.GetConfig(), kind))
-            SetOrderAddress(order, kind, address);
+    const bool isChanged = isNew || GetOrderState(order) != GetOrderState(*order.Loaded);
+    for (const AdressKind kind : {akSupplier, akBuyer}) { // only now: somebody else may have ordered it
+        if (TakesOwnAddress(order, config, kind))
+            SetOrderAddress(order, kind, Companies(database).FindOrAdd(ReadDefaultAddress(config, kind)));
     }
     TVakRecord &row = order.GetRecord();
-    row.SetDateTimeValue(side == osOrder ? u"O_OFTIME"_s : u"O_QFTIME"_s, Now()); // each version has its own
-    row.SetValue(side == osOrder ? u"O_OFUSER"_s : u"O_QFUSER"_s, GetLoginUserName(false));
+    if (isChanged || !(side == osOrder ? order.IsOrdered() : order.IsQuoted())) { // each version has its own date
+        row.SetDateTimeValue(side == osOrder ? u"O_OFTIME"_s : u"O_QFTIME"_s, Now());
+        row.SetValue(side == osOrder ? u"O_OFUSER"_s : u"O_QFUSER"_s, GetLoginUserName(false));
+    }
     if (isNew) {
         row.SetValue(u"O_ID"_s, Companies::NewId());
         row.SetValue(u"O_DISPID"_s, NextNumber(database, row.Value(u"O_ID"_s)));

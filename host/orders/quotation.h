@@ -33,7 +33,8 @@ QString NumberText(double number); // as people type it
 // all of it.
 using OrderState = QMap<QString, QString>;
 OrderState GetOrderState(const TOrder &order);
-// Whether the user's present address goes into what is saved: until it is ordered, or when there is none yet.
+// Whether saving brings in another address than it names: until it is ordered, it names its maker as he is now, and the
+// supplier of who saves it. Where none was entered yet, everybody brings his own.
 bool TakesOwnAddress(const TOrder &order, TVakConfig &config, AdressKind kind);
 // Gives a new one its number, and each the user's own addresses that it takes. What others have changed since it was
 // loaded stays; raises EOthersChanges where both have changed the same, until the answer knows it.

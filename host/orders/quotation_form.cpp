@@ -378,11 +378,8 @@ void QuotationForm::showEvent(QShowEvent *event)
 bool QuotationForm::Save(bool toPrint)
 {
     TakeFields();
-    // What is only printed again keeps its date, unless it gets addresses that the window shows already.
-    const auto lacksAddress = [this](AdressKind kind) {
-        return GetOrderAddress(m_order, kind).id.isEmpty() && TakesOwnAddress(m_order, GetConfig(), kind);
-    };
-    const bool isSaved = GetOrderState(m_order) == m_savedState && !lacksAddress(akSupplier) && !lacksAddress(akBuyer);
+    const bool isSaved = GetOrderState(m_order) == m_savedState && !TakesOwnAddress(m_order, GetConfig(), akSupplier) &&
+                         !TakesOwnAddress(m_order, GetConfig(), akBuyer);
     if (!isSaved) {
         DropDeletedAddresses(m_order, Companies(GetDbs()));
         ShowAddresses();

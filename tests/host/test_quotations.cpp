@@ -228,20 +228,31 @@ TEST(Quotations, SayWhichPartsHaveNoPriceAndWhereTheGoodsGo)
     }
 }
 
-TEST(Quotations, TakeTheDealersPresentAddressUntilTheyAreOrdered)
+TEST(Quotations, NameTheirMakerAsHeIsNowUntilTheyAreOrdered)
 {
     SampleCatalogue catalogue;
     TVakDbs &database = catalogue.database;
     TOrder order = NewQuotation(database);
-    QStringList streets;
-    for (const OrderSide side : {osQuote, osOrder, osQuote, osOrder}) {
+    const QString maker = order.GetCUser();
+    const QString date = u"20200101T000000"_s;
+    const auto save = [&](const QString &madeBy, OrderSide side, const QString &street) {
+        if (!order.GetId().isEmpty()) {
+            database.UpdateRecord(u"ORDERTAB"_s, {u"O_ID"_s}, {order.GetId()},
+                                  {{u"O_CUSER"_s, madeBy}, {u"O_QFTIME"_s, date}}, nullptr);
+            order.LoadById(database, order.GetId());
+        }
         TVakBestAdress address = ReadDefaultAddress(catalogue.config, akBuyer);
-        address.SetField(afStreet, u"Neue Straße %1"_s.arg(streets.size()));
+        address.SetField(afStreet, street);
         WriteDefaultAddress(address, catalogue.config, akBuyer);
         SaveQuotation(database, order, side);
-        streets << Companies(database).Find(order.GetDealerAddress())->texts.GetField(afStreet).last(1);
-    }
-    EXPECT_EQ(streets.join(QString()), u"0111"_s);
+        return Companies(database).Find(order.GetDealerAddress())->texts.GetField(afStreet);
+    };
+    EXPECT_EQ(save(maker, osQuote, u"Am See 1"_s), u"Am See 1"_s);
+    EXPECT_EQ(save(u"colleague"_s, osQuote, u"Am See 2"_s), u"Am See 1"_s);
+    EXPECT_EQ(save(maker, osQuote, u"Am See 3"_s), u"Am See 3"_s);
+    EXPECT_EQ(order.GetFieldText(u"O_QFTIME"_s), date) << "what it offers is the same";
+    EXPECT_EQ(save(maker, osOrder, u"Am See 4"_s), u"Am See 4"_s);
+    EXPECT_EQ(save(maker, osOrder, u"Am See 5"_s), u"Am See 4"_s);
 }
 
 TEST(Quotations, NamePartsInTheLanguageOfTheirReader)
