@@ -89,11 +89,7 @@ void BasketForm::ShowAdded(const Basket::Added &added)
 void BasketForm::ShowEntries()
 {
     const int count = m_basket.GetContents().GetCount();
-    const int row = m_grid->GetSelectedRow();
-    m_grid->SetRowCount(count);
-    m_grid->Refresh();
-    if (count > 0 && m_grid->GetSelectedRow() < 0)
-        m_grid->SelectRow(std::clamp(row, 0, count - 1));
+    m_grid->ShowRows(count);
     for (QPushButton *command : m_entryCommands)
         command->setEnabled(count > 0);
     const QString total = m_basket.GetContents().GetTotalSum();

@@ -56,10 +56,7 @@ CompaniesForm::CompaniesForm(QObject *owner, const QString &company)
 void CompaniesForm::SelectAddress(const QString &id)
 {
     const auto found = std::ranges::find(m_rows, id, &CompanyAddress::id);
-    if (found != m_rows.end())
-        m_grid->SelectRow(int(found - m_rows.begin()));
-    else if (!m_rows.empty())
-        m_grid->SelectRow(0);
+    m_grid->ShowRows(int(m_rows.size()), found == m_rows.end() ? -1 : int(found - m_rows.begin()));
 }
 
 const CompanyAddress *CompaniesForm::GetSelected() const
@@ -80,9 +77,8 @@ void CompaniesForm::ShowAddresses(const QString &selectedId)
         if (m_company.isEmpty() || address.company == m_company)
             m_rows.push_back(&address);
     }
-    m_grid->SetRowCount(int(m_rows.size()));
-    m_grid->FitColumns(); // towns stand at the end
     SelectAddress(selectedId);
+    m_grid->FitColumns(); // towns stand at the end
 }
 
 void CompaniesForm::Edit(CompanyAddress address)

@@ -245,15 +245,8 @@ QWidget *QuotationForm::MakeTermPage()
 
 void QuotationForm::ShowOrder()
 {
-    const int items = m_order.Basket.CountOfKind(m_side);
-    const int charges = m_order.Charges.Count();
-    for (const auto &[grid, count] : {std::pair(m_items, items), std::pair(m_charges, charges)}) {
-        const int row = grid->GetSelectedRow();
-        grid->SetRowCount(count);
-        grid->Refresh();
-        if (count > 0 && grid->GetSelectedRow() < 0)
-            grid->SelectRow(std::clamp(row, 0, count - 1));
-    }
+    m_items->ShowRows(m_order.Basket.CountOfKind(m_side));
+    m_charges->ShowRows(m_order.Charges.Count());
     m_takeBasket->setEnabled(!m_basketTaken && m_basket.GetContents().GetCount() > 0);
     ShowTotals();
 }

@@ -47,15 +47,13 @@ void QuotationListForm::ShowQuotations()
     const Companies companies(GetDbs());
     for (const CompanyAddress &address : companies.GetAddresses())
         m_customers.insert(address.id, GetAddressName(address.texts));
+    const int row = m_grid->GetSelectedRow();
+    const QString selected = row < 0 ? QString() : m_orders.GetRecord(row).Value(u"O_ID"_s);
     m_orders.Clear();
     GetDbs().GetRecords(m_orders, u"ORDERTAB"_s, {}, {});
     constexpr bool descending = true;
     m_orders.SortByFieldKinds({u"O_DISPID"_s}, {feAutomatic}, descending);
-    const int row = m_grid->GetSelectedRow();
-    m_grid->SetRowCount(m_orders.Count());
-    m_grid->Refresh();
-    if (m_orders.Count() > 0 && m_grid->GetSelectedRow() < 0)
-        m_grid->SelectRow(std::clamp(row, 0, m_orders.Count() - 1));
+    m_grid->ShowRows(m_orders.Count(), m_orders.IndexOfValues({u"O_ID"_s}, {selected}));
     m_export->setEnabled(m_orders.Count() > 0);
 }
 

@@ -304,6 +304,14 @@ void DataGrid::SetRowCount(int count)
         Guarded([this] { m_delegate->OnSelect(); })();
 }
 
+void DataGrid::ShowRows(int count, int selected)
+{
+    const int former = GetSelectedRow();
+    SetRowCount(count);
+    if (count > 0 && (selected >= 0 || GetSelectedRow() < 0))
+        SelectRow(selected >= 0 ? selected : std::clamp(former, 0, count - 1));
+}
+
 void DataGrid::paintEvent(QPaintEvent *event)
 {
     QTableView::paintEvent(event);

@@ -53,6 +53,8 @@ public:
     void WidenColumns();
     // Selected rows stay selected as long as they exist.
     void SetRowCount(int count);
+    // After they were read again: selects this one, or what has the place of the selected one when that is gone.
+    void ShowRows(int count, int selected = -1);
     int RowCount() const { return m_rowCount; }
     // What stands there while there are no rows.
     void SetEmptyText(const QString &text) { m_emptyText = text; }
@@ -86,7 +88,8 @@ public:
     // After new rows came.
     void SortAgain();
 
-    // Opens with a right click, which also selects, or with the menu key. Without one it offers to copy.
+    // Opens with a right click, which also selects, or with the menu key. Unless another one is set, it offers to copy,
+    // below what AddListCommand adds.
     void SetPopupMenu(QMenu *menu) { m_delegate->PopupMenu = menu; }
 
     void SetMultiSelect(bool multiSelect);

@@ -21,7 +21,8 @@ QAction *AddListCommand(QAbstractItemView &list, const QString &caption, const s
     } else {
         if (!cells->PopupMenu)
             cells->PopupMenu = new QMenu(&list);
-        cells->PopupMenu->addAction(action);
+        const auto *copy = cells->PopupMenu->findChild<QMenu *>(u"miCopy"_s, Qt::FindDirectChildrenOnly);
+        cells->PopupMenu->insertAction(copy ? copy->menuAction() : nullptr, action);
     }
     QObject::connect(action, &QAction::triggered, &list, Guarded([&list, cells, run] {
                          if (cells)
