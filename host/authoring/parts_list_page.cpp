@@ -221,7 +221,6 @@ void PartsListPage::ListChanged(const QList<int> &selected)
     m_fields->ShowRecords({}); // they may have moved
     m_shownRows.clear();
     m_grid->SetRowCount(GetList().Count());
-    m_grid->Refresh();
     m_grid->SetSelectedRows(selected);
     ShowSelected();
 }

@@ -157,7 +157,6 @@ void SheetPage::SheetsChanged(int selected)
     m_fields->ShowRecords({});
     m_shownSheet = -1;
     m_sheets->SetRowCount(GetSheets().Count());
-    m_sheets->Refresh();
     m_sheets->SetSelectedRows({qMin(selected, GetSheets().Count() - 1)});
     ShowSheet();
 }

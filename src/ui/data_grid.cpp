@@ -309,7 +309,7 @@ void DataGrid::ShowRows(int count, int selected)
     const int former = GetSelectedRow();
     SetRowCount(count);
     if (count > 0 && (selected >= 0 || GetSelectedRow() < 0))
-        SelectRow(selected >= 0 ? selected : std::clamp(former, 0, count - 1));
+        SelectRow(std::clamp(selected >= 0 ? selected : former, 0, count - 1));
 }
 
 void DataGrid::paintEvent(QPaintEvent *event)

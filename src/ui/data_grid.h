@@ -53,7 +53,8 @@ public:
     void WidenColumns();
     // Selected rows stay selected as long as they exist.
     void SetRowCount(int count);
-    // After they were read again: selects this one, or what has the place of the selected one when that is gone.
+    // After they have changed: selects this one or the last; without it the selected one or, when that is gone, the one
+    // in its place.
     void ShowRows(int count, int selected = -1);
     int RowCount() const { return m_rowCount; }
     // What stands there while there are no rows.

@@ -377,11 +377,9 @@ void TFormBestAdrGrid::DeleteSelected()
     const bool wasDefault = row == m_defaultRow;
     m_addresses.erase(m_addresses.begin() + row);
     m_row = -1; // it is gone: nobody has to agree
-    m_grid->SetRowCount(int(m_addresses.size()));
     if (m_defaultRow > row)
         --m_defaultRow;
-    if (!m_addresses.empty())
-        m_grid->SelectRow(std::min(row, int(m_addresses.size()) - 1));
+    m_grid->ShowRows(int(m_addresses.size()), row);
     SelectionChanged();
     SetChanged(true);
     if (wasDefault)

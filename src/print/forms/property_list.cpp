@@ -121,7 +121,6 @@ void TFormPrintObjectProperties::RefreshProperties()
     };
     m_list->setColumnHidden(UnitColumn, std::ranges::none_of(m_names, isLength));
     m_list->SetRowCount(int(m_names.size()));
-    m_list->Refresh();
 }
 
 bool TFormPrintObjectProperties::IsShown(const TPrintProperty &property) const

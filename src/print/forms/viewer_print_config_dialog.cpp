@@ -114,13 +114,7 @@ public:
     const QStringList &GetTypes() const { return m_types; }
 
 private:
-    void ShowTypes(int selected)
-    {
-        m_grid->SetRowCount(int(m_types.size()));
-        m_grid->Refresh();
-        if (!m_types.isEmpty())
-            m_grid->SelectRow(std::min(selected, int(m_types.size()) - 1));
-    }
+    void ShowTypes(int selected) { m_grid->ShowRows(int(m_types.size()), selected); }
 
     void Add()
     {
@@ -258,11 +252,7 @@ void TFormPrintViewerConfigDlg::Move(int offset)
 
 void TFormPrintViewerConfigDlg::ShowItems(int selected)
 {
-    const int count = int(m_configs.Items.size());
-    m_grid->SetRowCount(count);
-    m_grid->Refresh();
-    if (count > 0)
-        m_grid->SelectRow(std::min(selected, count - 1));
+    m_grid->ShowRows(int(m_configs.Items.size()), selected);
     UpdateButtons();
 }
 
