@@ -347,16 +347,17 @@ bool TakesOwnAddress(const TOrder &order, TVakConfig &config, AdressKind kind)
 void SaveQuotation(TVakDbs &database, TOrder &order, OrderSide side, const EOthersChanges::Answer &answer)
 {
     TVakConfig &config = database.GetConfig();
+    TOrder saved = order; // which stays as it is when that fails
     DbTransaction transaction(database);
-    const bool isNew = order.GetOriginalValue(orderTable, u"O_ID"_s).isEmpty();
-    const bool isStored = !isNew && MergeOthersChanges(database, order, side, answer);
-    const bool isChanged = isNew || GetOrderState(order) != GetOrderState(*order.Loaded);
+    const bool isNew = saved.GetOriginalValue(orderTable, u"O_ID"_s).isEmpty();
+    const bool isStored = !isNew && MergeOthersChanges(database, saved, side, answer);
+    const bool isChanged = isNew || GetOrderState(saved) != GetOrderState(*saved.Loaded);
     for (const AdressKind kind : {akSupplier, akBuyer}) { // only now: somebody else may have ordered it
-        if (TakesOwnAddress(order, config, kind))
-            SetOrderAddress(order, kind, Companies(database).FindOrAdd(ReadDefaultAddress(config, kind)));
+        if (TakesOwnAddress(saved, config, kind))
+            SetOrderAddress(saved, kind, Companies(database).FindOrAdd(ReadDefaultAddress(config, kind)));
     }
-    TVakRecord &row = order.GetRecord();
-    if (isChanged || !(side == osOrder ? order.IsOrdered() : order.IsQuoted())) { // each version has its own date
+    TVakRecord &row = saved.GetRecord();
+    if (isChanged || !(side == osOrder ? saved.IsOrdered() : saved.IsQuoted())) { // each version has its own date
         row.SetDateTimeValue(side == osOrder ? u"O_OFTIME"_s : u"O_QFTIME"_s, Now());
         row.SetValue(side == osOrder ? u"O_OFUSER"_s : u"O_QFUSER"_s, GetLoginUserName(false));
     }
@@ -365,14 +366,15 @@ void SaveQuotation(TVakDbs &database, TOrder &order, OrderSide side, const EOthe
         row.SetValue(u"O_DISPID"_s, NextNumber(database, row.Value(u"O_ID"_s)));
     }
     if (isStored)
-        order.Update(database, nullptr);
+        saved.Update(database, nullptr);
     else
-        order.Insert(database, nullptr);
+        saved.Insert(database, nullptr);
     transaction.Commit();
+    order = saved;
     // While there is none that could be held, two can become the first.
-    while (isNew && IsNumberTaken(database, row)) {
+    while (isNew && IsNumberTaken(database, order.GetRecord())) {
         DbTransaction correction(database);
-        row.SetValue(u"O_DISPID"_s, NextNumber(database, row.Value(u"O_ID"_s)));
+        order.GetRecord().SetValue(u"O_DISPID"_s, NextNumber(database, order.GetId()));
         order.Update(database, nullptr);
         correction.Commit();
     }

@@ -247,6 +247,9 @@ TEST(Quotations, NameTheirMakerAsHeIsNowUntilTheyAreOrdered)
         SaveQuotation(database, order, side);
         return Companies(database).Find(order.GetDealerAddress())->texts.GetField(afStreet);
     };
+    order.GetRecord().SetValue(u"NO_FIELD"_s, u"x"_s); // which is refused
+    EXPECT_ANY_THROW(save(maker, osQuote, u"Am See 0"_s));
+    order.GetRecord().DeleteField(u"NO_FIELD"_s);
     EXPECT_EQ(save(maker, osQuote, u"Am See 1"_s), u"Am See 1"_s);
     EXPECT_EQ(save(u"colleague"_s, osQuote, u"Am See 2"_s), u"Am See 1"_s);
     EXPECT_EQ(save(maker, osQuote, u"Am See 3"_s), u"Am See 3"_s);
