@@ -45,7 +45,6 @@ void PrintCatalogue(const TVakForm &form, const VersionedKey *open)
     if (!languages)
         return;
     CatalogueDocument document(form, assembly, *languages);
-    document.Data.Language = languages->first();
     if (document.Print(*layout))
         document.Engine.Preview(true);
 }

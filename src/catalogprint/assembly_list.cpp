@@ -85,7 +85,7 @@ bool AssemblyRules::Matches(const TPrintPropertyModuleFilterListElement &rule, c
     switch (rule.FilterFunction) {
     case TPrintPropertyModuleFilterListElement::OfPartsListType:
         // Those that came from elsewhere can lack one. Without a name the root is meant.
-        return m_reader.Get(assembly).level == rule.Value && (!rule.Value.isEmpty() || assembly.IsRoot());
+        return rule.Value.isEmpty() ? assembly.IsRoot() : m_reader.Get(assembly).level == rule.Value;
     case TPrintPropertyModuleFilterListElement::WithoutDrawings:
         return !m_reader.HasDrawings(assembly);
     case TPrintPropertyModuleFilterListElement::WithoutEntries:

@@ -17,7 +17,7 @@ struct CataloguePrint {
     VersionedKey assembly;
     TMapStrToStr namedValues; // for the texts of the configuration
     QStringList languages;
-    QString drawingLanguage; // empty: that of the database
+    QString language; // of the drawings
 };
 
 // What printing needs of later folders: its windows, which print/forms/print_windows.h installs, the viewers, and the

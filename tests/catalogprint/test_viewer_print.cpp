@@ -27,7 +27,8 @@ protected:
         InstallCataloguePrint(config);
         PrintForms::Current().printCatalogue = [this](TVakForm &, CataloguePrint print, RunReport &report) {
             report.Step(u"Seiten"_s, 2);
-            printed << print.config->Name->Value << print.assembly.number << print.languages.join(u' ');
+            printed << print.config->Name->Value << print.assembly.number << print.languages.join(u' ')
+                    << print.language;
             values = print.namedValues;
         };
     }
@@ -76,7 +77,7 @@ TEST_F(ViewerPrint, PrintsWhatIsOfferedForTheAssembly)
     // A single way without a choice needs no user.
     Offer({plain, otherType});
     Show({});
-    EXPECT_EQ(printed, QStringList({layout, u"HY-100"_s, u"DE DE DE"_s}));
+    EXPECT_EQ(printed, QStringList({layout, u"HY-100"_s, u"DE DE DE"_s, u"DE"_s}));
     EXPECT_EQ(values.GetValueDef(u"Head/Left"_s), folder.Path(u"logo.png"_s));
     EXPECT_EQ(values.GetValueDef(u"Head/Right"_s), u"v1.2"_s);
 
@@ -92,7 +93,7 @@ TEST_F(ViewerPrint, PrintsWhatIsOfferedForTheAssembly)
         language.setCurrentIndex(language.findData(u"EN"_s));
         Find<QPushButton>(dialog, u"btnStarten"_s).click();
     });
-    EXPECT_EQ(printed, QStringList({layout, u"HY-100"_s, u"DE EN"_s}));
+    EXPECT_EQ(printed, QStringList({layout, u"HY-100"_s, u"DE EN"_s, u"DE"_s}));
 }
 
 // The customer's languages are for those who choose none.
@@ -110,10 +111,10 @@ TEST_F(ViewerPrint, PrintsInTheLanguageThatWasChosen)
         language.setCurrentIndex(language.findData(u"EN"_s));
         Find<QPushButton>(dialog, u"btnStarten"_s).click();
     });
-    EXPECT_EQ(printed, QStringList({layout, u"HY-100"_s, u"EN"_s}));
+    EXPECT_EQ(printed, QStringList({layout, u"HY-100"_s, u"EN"_s, u"EN"_s}));
     Offer({{.Config = layout}});
     Show({});
-    EXPECT_EQ(printed, QStringList({layout, u"HY-100"_s, u"ES"_s}));
+    EXPECT_EQ(printed, QStringList({layout, u"HY-100"_s, u"ES"_s, u"DE"_s}));
     RemovePluginFilter();
     RegisterFilterWrapperClass(nullptr);
 }

@@ -21,7 +21,7 @@ CatalogueDocument::CatalogueDocument(const TVakForm &form, const VersionedKey &a
 {
     Data.Root = assembly;
     Data.UseDisplayFilter = true;
-    Data.Language = form.GetDataBaseLanguage();
+    Data.Language = languages.value(0, form.GetDataBaseLanguage());
     Data.SetPrintLanguages(languages.isEmpty() ? QStringList(Data.Language) : languages);
     Engine.SetTitle(GetModuleHeadingLineIfHead(form.GetDbs(), form.GetVisObject(), form.GetFilterWrapper(), assembly,
                                                TranslateText(u"!!Gesamter Katalog"_s), form.GetDataBaseLanguage(),
@@ -73,8 +73,7 @@ static QString GetSetupFile(const CatalogueOutput &output, const TPrintConfigBas
 void PrintProcessCatalogPrint(TVakForm &owner, CataloguePrint print, const CatalogueOutput &output, RunReport &report)
 {
     CatalogueDocument document(owner, print.assembly, print.languages);
-    if (!print.drawingLanguage.isEmpty())
-        document.Data.Language = print.drawingLanguage;
+    document.Data.Language = print.language;
     for (const QString &name : print.namedValues.Keys())
         document.Data.SetNamedValue(name, print.namedValues.GetValueDef(name));
     TCVVPEngine &engine = document.Engine;

@@ -169,12 +169,12 @@ void TFormPrintViewerSelectDlg::Run()
                             .replace("%s"_L1, selected ? selected->Config : QString()));
         return;
     }
+    const QStringList languages = GetPrintLanguages();
     CataloguePrint print{.config = {},
                          .assembly = m_assembly,
                          .namedValues = ReadControlFileValues(GetSelected()->ControlFile),
-                         .languages = GetPrintLanguages()};
-    if (HasLanguageChoice())
-        print.drawingLanguage = print.languages.first();
+                         .languages = languages,
+                         .language = HasLanguageChoice() ? languages.first() : GetDataBaseLanguage()};
     // Whoever prints owns it from here on.
     print.config.reset(static_cast<TPrintConfigBase *>(m_printConfigs->TakeChild(*config).release()));
     print.config->SetConfig(GetConfig());
