@@ -1,13 +1,12 @@
 #include "import/price_import.h"
 
+#include "base/ciphers.h"
+#include "base/file_system.h"
 #include "base/number_date_text.h"
-#include "base/path_map.h"
 #include "base/translation.h"
 #include "config/program_settings.h"
 #include "db/content_time.h"
 #include "db/plugin_filter.h"
-
-#include <QFileInfo>
 
 namespace
 {
@@ -22,6 +21,7 @@ const QString currencyColumn = u"Preis WKZ"_s;
 const QString priceColumn = u"Preis Preis"_s;
 const QString countryColumn = u"Preis LKZ"_s;
 const QString modeColumn = u"Aktion beim Import"_s;
+const QString formatMark = u"PriceFormat="_s;
 
 // Databases of older versions lack these.
 bool HasCountries(TVakDbs &database)
@@ -32,6 +32,14 @@ bool HasCountries(TVakDbs &database)
 bool HasSchematics(TVakDbs &database)
 {
     return database.DbFieldExists(priceTable, u"P_EORDERNO"_s);
+}
+
+// A list is known by its content, which copies keep.
+QString PriceListKey(const QString &file)
+{
+    QByteArray content;
+    ReadFileToString(file, content);
+    return u"PriceList"_s + QString::fromLatin1(Sha1Digest(content).toHex().first(20));
 }
 } // namespace
 
@@ -110,7 +118,7 @@ bool PriceImport::Execute()
     // Rows that only change or delete prices find none after that.
     if (m_options.deleteOld && m_database.GetTableRecordCount(priceTable) == 0)
         rows.taken = 0;
-    if (!m_options.mayBeEmpty && !m_run.RequireRows(rows))
+    if (!m_options.isUpdate && !m_run.RequireRows(rows))
         return false;
     WritePriceImportStamp(m_database);
     NotePriceTime(m_database, m_prices.files);
@@ -180,7 +188,7 @@ bool PriceImport::FindMaterial(const QString &orderNumber, TVakRecord &price)
     if (!m_database.GetRecord(material, u"MAT"_s, {u"M_BESTNR"_s}, {orderNumber})) {
         const QString text = u"!!Für Materialnummer/Bestellnummer %s wurde kein Material gefunden."_s;
         m_run.Message(hint + WideFormatText(TranslateWideText(text), {orderNumber}),
-                      m_options.isForOthersToo ? mlNormal : mlWarning);
+                      m_options.isUpdate ? mlNormal : mlWarning);
         return false;
     }
     price.SetKey(u"P_MATNR"_s, u"P_MVER"_s, material.GetKey(u"M_MATNR"_s, u"M_VER"_s));
@@ -313,7 +321,59 @@ bool PriceImportOrder::Import(ImportRun &run) const
     PriceImportOptions allowed = options;
     allowed.deleteOld &= !config.Read(Settings::deletingPricesForbidden);
     allowed.zeroAsText &= config.GetDataBaseVersion() < 3.8; // newer ones have such a text for each price field
-    return PriceImport(run, prices, allowed).Execute();
+    if (!PriceImport(run, prices, allowed).Execute())
+        return false;
+    // Who can publish these lists may have imported others by then.
+    if (!options.isUpdate) {
+        for (const QString &file : prices.files)
+            config.WriteString(ChildKey(Settings::priceImportKey, PriceListKey(file)), GetFormat());
+    }
+    return true;
+}
+
+static QList<bool *> GetSwitches(ImportTable &table, PriceImportOptions &options)
+{
+    TCVAsciiImportOptions &text = table.textOptions;
+    return QList<bool *>() << &text.RemoveQuotes << &text.MultiLine << &text.AnsiAsUtf8 << &table.hasHeader
+                           << &table.trimLeft << &table.mapping.CountsFromColumnA << &options.byOrderNumber;
+}
+
+// The separator, the switches, and what each column fills: "PriceFormat=;/0001100/MaterialNr//Preis Preis"
+QString PriceImportOrder::GetFormat() const
+{
+    PriceImportOrder order = *this;
+    const QString &separator = prices.textOptions.Separator;
+    QString format = formatMark + (separator == "\t"_L1 ? u"Tab"_s : separator) + u'/';
+    for (const bool *value : GetSwitches(order.prices, order.options))
+        format += BoolToDigitText(*value);
+    for (const TExcelUmsetzFeld &column : prices.mapping.Columns) {
+        QStringList fields = column.SystemFields;
+        for (const MappedField &field : column.DatabaseFields)
+            fields << field.name;
+        format += u'/' + fields.join(u',');
+    }
+    return format;
+}
+
+void PriceImportOrder::SetFormat(const QString &format)
+{
+    if (!format.startsWith(formatMark))
+        return;
+    const QStringList parts = format.mid(formatMark.size()).split(u'/');
+    prices.textOptions.Separator = parts.first() == "Tab"_L1 ? u"\t"_s : parts.first();
+    qsizetype i = 0;
+    for (bool *value : GetSwitches(prices, options))
+        *value = parts.value(1).mid(i++, 1) == "1"_L1;
+    prices.mapping.Columns.clear();
+    for (const QString &column : parts.mid(2)) {
+        TExcelUmsetzFeld &fields = prices.mapping.Columns.emplace_back();
+        for (const QString &name : column.split(u',', Qt::SkipEmptyParts)) {
+            if (name.contains(u'.'))
+                fields.DatabaseFields.push_back({name, {}});
+            else
+                fields.SystemFields << name;
+        }
+    }
 }
 
 PriceImportOrder LoadPriceImportOrder(TVakConfig &config)
@@ -327,62 +387,31 @@ PriceImportOrder LoadPriceImportOrder(TVakConfig &config)
     return order;
 }
 
-static const QStringList formatKeys = {Settings::priceFiles.format, Settings::priceFiles.mapping,
-                                       Settings::pricesByOrderNumber.key};
-
-QStringList GetPriceFormat(TVakConfig &config)
-{
-    QStringList format;
-    for (const QString &root : formatKeys) {
-        for (const QString &child : QStringList(QString()) + config.ReadSubKeysRecursive(root)) {
-            int type = 0;
-            QString value;
-            if (const QString key = ChildKey(root, child); config.ReadRawData(key, type, value))
-                format << key + u'=' + QString::number(type) + value;
-        }
-    }
-    return format;
-}
-
-void SetPriceFormat(TVakConfig &config, const QStringList &format)
-{
-    if (format.isEmpty())
-        return;
-    ConfigCache cache(config);
-    for (const QString &root : formatKeys)
-        config.DeleteKey(root);
-    for (const QString &setting : format) {
-        const QString value = setting.section(u'=', 1);
-        const bool isKnown =
-            std::ranges::any_of(formatKeys, [&](const QString &root) { return setting.startsWith(root); });
-        if (isKnown && !value.isEmpty())
-            config.WriteRawData(setting.section(u'=', 0, 0), value.first(1).toInt(), value.sliced(1));
-    }
-    cache.Finish();
-}
-
-static PriceImportOrder MakeUpdateOrder(TVakConfig &config, const QString &file)
+static PriceImportOrder MakeUpdateOrder(TVakConfig &config, const QString &file, const QString &format)
 {
     PriceImportOrder order = LoadPriceImportOrder(config);
+    order.SetFormat(format);
     order.prices.files = {file};
     order.prices.mayCountFromFirstUsed = true; // who gets an update cannot assign its columns
     order.options.deleteOld = false;
     order.options.zeroAsText = config.GetShowAltPriceText();
-    order.options.mayBeEmpty = true;
-    order.options.isForOthersToo = true;
+    order.options.isUpdate = true;
     return order;
 }
 
-bool RunPriceImport(TVakDbs &database, const QString &file, const QString &logFile, RunReport &report)
+bool RunPriceImport(TVakDbs &database, const QString &file, const QString &format, const QString &logFile,
+                    RunReport &report)
 {
-    PriceImportOrder order = MakeUpdateOrder(database.GetConfig(), file);
+    PriceImportOrder order = MakeUpdateOrder(database.GetConfig(), file, format);
     order.log = {.fileName = logFile, .marksLines = true};
     return RunImportAlone(database, order, report).isStored;
 }
 
-void CheckPriceUpdate(TVakDbs &database, const QString &file, RunReport &report)
+QString CheckPriceUpdate(TVakDbs &database, const QString &file, RunReport &report)
 {
-    PriceImportOrder order = MakeUpdateOrder(database.GetConfig(), file);
+    TVakConfig &config = database.GetConfig();
+    PriceImportOrder order =
+        MakeUpdateOrder(config, file, config.ReadString(ChildKey(Settings::priceImportKey, PriceListKey(file))));
     order.options.isTrial = true;
     QStringList problems;
     order.Check(database, problems);
@@ -390,12 +419,7 @@ void CheckPriceUpdate(TVakDbs &database, const QString &file, RunReport &report)
         report.Message(problem, mlError);
     if (ImportRun run(database, report); problems.isEmpty())
         order.Import(run);
-}
-
-// A list is known by the time of its file, which copies keep.
-static QString PriceListKey(const QString &file)
-{
-    return u"PriceList "_s + ContentTime::Of(QFileInfo(PathMap::ToNative(file)).lastModified()).left(15);
+    return order.GetFormat();
 }
 
 static QString ReadPriceDay(TVakDbs &database)

@@ -27,9 +27,9 @@ struct PriceImportOptions {
     bool withoutCountry = false; // the files name none
     bool byOrderNumber = false;  // a part is named by the number under which it is ordered
     bool zeroAsText = false;     // a price of 0 becomes the text that its country has for that
-    bool mayBeEmpty = false;     // files without any prices are no failure, as they would keep later updates out
-    bool isForOthersToo = false; // that the catalogue lacks some of the parts is no reason for a warning
-    bool isTrial = false;        // nothing is stored
+    // The catalogue can lack some or all of its parts; that is no failure, which would keep later updates out.
+    bool isUpdate = false;
+    bool isTrial = false; // nothing is stored
 };
 
 // What the columns can fill besides the fields of the table.
@@ -96,6 +96,10 @@ struct PriceImportOrder : ImportOrder {
     void Check(TVakDbs &database, QStringList &problems) const override;
     bool Import(ImportRun &run) const override;
 
+    // How the files are read, as a text that goes with them to other catalogues; other texts change nothing.
+    QString GetFormat() const;
+    void SetFormat(const QString &format);
+
     ImportTable prices;
     PriceImportOptions options;
 
@@ -105,16 +109,34 @@ protected:
 // With what the author chose last.
 PriceImportOrder LoadPriceImportOrder(TVakConfig &config);
 
-// How the columns of price lists are read here, for the update that takes a list elsewhere. Who gets it reads further
-// lists like that, too; an empty one changes nothing.
-QStringList GetPriceFormat(TVakConfig &config);
-void SetPriceFormat(TVakConfig &config, const QStringList &format);
+// For a run of which people only see what it leaves out.
+class ProblemList : public RunReport
+{
+public:
+    explicit ProblemList(RunReport &report) : m_report(report) {}
 
-// Imports the prices that an update brings; none of those that are there is lost. What the report gets as warnings and
-// errors concerns the file, not the parts that only other catalogues have.
-bool RunPriceImport(TVakDbs &database, const QString &file, const QString &logFile, RunReport &report);
-// Tells the same of a file before it is published, with the settings that its readers get.
-void CheckPriceUpdate(TVakDbs &database, const QString &file, RunReport &report);
+    QStringList problems;
+
+protected:
+    void ShowPosition(const QString &, qint64, qint64) override { ShowIn(m_report); }
+    void ShowMessage(const QString &text, TMessageLogType type, bool) override
+    {
+        if (type == mlWarning || type == mlError)
+            problems << text;
+    }
+
+private:
+    RunReport &m_report;
+};
+
+// Imports the prices that an update brings; none of those that are there is lost. Without a format the list is read as
+// the last one that was imported here. What the report gets as warnings and errors concerns the file, not the parts
+// that only other catalogues have.
+bool RunPriceImport(TVakDbs &database, const QString &file, const QString &format, const QString &logFile,
+                    RunReport &report);
+// Tells the same of a file before it is published. Returns the format for those who get it: the one with which the list
+// was imported here, or else the last one.
+QString CheckPriceUpdate(TVakDbs &database, const QString &file, RunReport &report);
 
 // Marks the day of the last import by a row that belongs to no part.
 void WritePriceImportStamp(TVakDbs &database);

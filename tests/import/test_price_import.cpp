@@ -29,7 +29,7 @@ struct PriceImports : SampleForms {
         PriceImportOrder order = LoadPriceImportOrder(config);
         order.prices.files = {catalogue.folder.Write(u"prices.csv"_s, prices)};
         order.options.deleteOld = options.deleteOld;
-        order.options.mayBeEmpty = options.mayBeEmpty;
+        order.options.isUpdate = options.isUpdate;
         order.log = {.fileName = log, .marksLines = true};
         const bool isStored = RunImportAlone(database, order).isStored;
         logged = ReadTextLines(log);
@@ -140,7 +140,7 @@ TEST_F(PriceImports, OfUpdatesAreCheckedAsTheirReadersImportThem)
     CheckPriceUpdate(database, list, author);
     EXPECT_EQ(Prices(u"1 = 1"_s), before);
     TestReport dealer;
-    EXPECT_TRUE(RunPriceImport(database, list, log, dealer));
+    EXPECT_TRUE(RunPriceImport(database, list, {}, log, dealer));
     for (const TestReport *report : {&author, &dealer}) {
         QStringList problems = report->messages.filter(QRegularExpression(u"^\\[[WE]\\] "_s));
         problems.replaceInStrings(QRegularExpression(u"^(\\[.\\] )\\1"_s), u"\\1"_s); // the dealer's log has marks
@@ -204,8 +204,30 @@ TEST_F(PriceImports, OfUpdatesReadColumnsAsTheyWereAssigned)
     const QString fromB = PathMap::FromNative(QStringLiteral(SOURCE_DIR "/tests/import/files/xlwt.xls"));
     config.Write(Settings::pricesWithoutCountry, true);
     Map({u"MaterialNr"_s, u"Preis Preis"_s, {}, {}, {}, u"Preis WKZ"_s});
-    EXPECT_TRUE(RunPriceImport(database, fromB, log, RunReport::None()));
+    EXPECT_TRUE(RunPriceImport(database, fromB, {}, log, RunReport::None()));
     EXPECT_EQ(Prices(u"P_MATNR = '0815'"_s), QStringList(u"0815|||True|12.50"_s));
+}
+
+// Authors publish lists after they have imported others.
+TEST_F(PriceImports, KnowHowEachListIsRead)
+{
+    EXPECT_TRUE(Import("T1;12,5;EUR;DE\n"));
+    config.WriteInteger(key + u"FelderFormat\\Trennzeichen"_s, 0);
+    config.WriteBool(key + u"FelderFormat\\Hochkommata"_s, true);
+    config.WriteBool(u"VIEWER\\Preis\\PreisAnBestNr"_s, true);
+    Map({u"Preis BestNr"_s, {}, u"PREISE.P_PREIS"_s, u"Preis WKZ"_s, u"Preis LKZ"_s});
+    const QString format = CheckPriceUpdate(database, catalogue.folder.Path(u"prices.csv"_s), RunReport::None());
+    EXPECT_EQ(format, u"PriceFormat=;/0000100/MaterialNr/Preis Preis/Preis WKZ/Preis LKZ/Aktion beim Import"_s);
+    const QString other = catalogue.folder.Write(u"other.csv"_s, "B7\t\t5\tEUR\tDE\n");
+    const QString otherFormat = CheckPriceUpdate(database, other, RunReport::None());
+    EXPECT_EQ(otherFormat, u"PriceFormat=Tab/1000101/Preis BestNr//PREISE.P_PREIS/Preis WKZ/Preis LKZ"_s);
+
+    PriceImportOrder order;
+    for (const QString &text : {otherFormat, format, otherFormat}) {
+        order.SetFormat(text);
+        order.SetFormat(u"DE"_s); // another column of a list of updates
+        EXPECT_EQ(order.GetFormat(), text);
+    }
 }
 
 // A title with an empty row below it is a usual beginning of a price list.
@@ -231,7 +253,7 @@ TEST_F(PriceImports, KeepTheOldPricesWhenAnEmptyRowHidesTheNewOnes)
     EXPECT_FALSE(Import("T1;1;EUR;DE;UPDATE\n", {.deleteOld = true}));
     EXPECT_EQ(Prices(), QStringList(u"T1||DE|EUR|1"_s));
     // An update without any prices must not keep the later ones out.
-    EXPECT_TRUE(Import("\n", {.mayBeEmpty = true}));
+    EXPECT_TRUE(Import("\n", {.isUpdate = true}));
 }
 
 TEST_F(PriceImports, LeaveEverythingAsItWasWhenTheyAreCancelled)

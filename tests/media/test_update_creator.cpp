@@ -341,7 +341,7 @@ TEST_F(UpdateCreator, PriceListsAreInMediaSinceTheyCameIntoTheCatalogue)
     TVakConfig &config = source.config;
     ScriptedUser user;
     const auto makeList = [&](const QString &name, int age) {
-        const QString file = folder.Write(name, "prices");
+        const QString file = folder.Write(name, name.toUtf8());
         EXPECT_EQ(SetFileAgeByName(file, DosDateTime(QDateTime::currentDateTime().addSecs(-age))), 0);
         return file;
     };
@@ -371,8 +371,8 @@ TEST_F(UpdateCreator, PriceListsAreInMediaSinceTheyCameIntoTheCatalogue)
     EXPECT_EQ(takes(), u"00002"_s);
     NotePriceTime(source.database); // with whole tables
     EXPECT_EQ(takes(), QString());
-    UniDeleteFile(folder.Path(u"updates\\first.txt"_s));
     publish(first); // takes the second back
+    EXPECT_EQ(updates.Items(2).Zipdatei, u"first_2.txt"_s); // others still have the former file
     EXPECT_GT(updates.Items(2).ContentTime, updates.Items(1).ContentTime);
 }
 

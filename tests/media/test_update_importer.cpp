@@ -7,7 +7,6 @@
 #include "config/program_settings.h"
 #include "dbbackends/database_settings.h"
 #include "hostlink/main_window.h"
-#include "import/price_import.h"
 #include "import/saved_mapping.h"
 #include "media/updates/forms/update_forms.h"
 #include "media/updates/program_updater.h"
@@ -602,15 +601,12 @@ TEST_F(UpdateImporterTest, PricesAreImportedAsTheAuthorHasConfigured)
     Pack(u"prices_2.zip"_s,
          [](const StoredTempDir &folder) { folder.Write(u"prices.csv"_s, "T2;8;EUR;DE\nT3;8;;DE\n"); });
     // The author's lists have other columns by now.
-    const QStringList former = GetPriceFormat(installed.config);
-    installed.config.WriteInteger(key + u"FelderFormat\\Trennzeichen"_s, 0);
-    SaveMapping(installed.config, key + u"Felder"_s,
-                {u"MaterialNr"_s, {}, u"Preis WKZ"_s, u"Preis LKZ"_s, u"Preis Preis"_s});
     TVakUpdateItem &next = updates.Add();
     next.Zipdatei = u"prices_3.txt"_s;
-    next.ExtCols = GetPriceFormat(installed.config);
-    SetPriceFormat(installed.config, former);
-    server.Write(u"prices_3.txt"_s, "T4\t7\tEUR\tDE\t8\n");
+    next.ExtCols = {u"PriceFormat=Tab/0001100/MaterialNr//Preis WKZ/Preis LKZ/Preis Preis"_s};
+    server.Write(u"prices_3.txt"_s, "Nr\tOld\nT4\t7\tEUR\tDE\t8\n");
+    updates.Add().Zipdatei = u"prices_4.csv"_s; // by hand again
+    server.Write(u"prices_4.csv"_s, "T5;8;EUR;DE\n");
     for (int i = 0; i < updates.Count(); ++i) {
         updates.Items(i).Typ = UpdateTypes::prices;
         updates.Items(i).Katalogkennung = identifier;
@@ -619,11 +615,11 @@ TEST_F(UpdateImporterTest, PricesAreImportedAsTheAuthorHasConfigured)
     TFormDllMainWindow owner;
     InstallUpdateForms();
     Install();
-    EXPECT_EQ(InstalledUpdates(), QStringList({u"00001"_s, u"00002"_s, u"00003"_s})) << Messages();
+    EXPECT_EQ(InstalledUpdates(), QStringList({u"00001"_s, u"00002"_s, u"00003"_s, u"00004"_s})) << Messages();
     EXPECT_TRUE(report.messages.contains(u"[W] Fehler in Importdaten Zeile: 1 Währungskürzel darf nicht leer sein"_s))
         << Messages();
-    for (const auto &[part, price] :
-         {std::pair(u"T1"_s, u"9"_s), std::pair(u"T2"_s, u"8"_s), std::pair(u"T4"_s, u"8"_s)}) {
+    for (const auto &[part, price] : {std::pair(u"T1"_s, u"9"_s), std::pair(u"T2"_s, u"8"_s),
+                                      std::pair(u"T4"_s, u"8"_s), std::pair(u"T5"_s, u"8"_s)}) {
         TVakRecord row;
         EXPECT_TRUE(installed.database.GetRecord(row, u"PREISE"_s, {u"P_MATNR"_s}, {part}));
         EXPECT_EQ(row.ValueOrEmpty(u"P_PREIS"_s), price);

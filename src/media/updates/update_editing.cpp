@@ -69,52 +69,29 @@ QString AskCatalogId(TVakConfig &config)
     return identifier;
 }
 
-class ProblemList : public RunReport
+// Whoever gets the prices cannot mend them. False when the user cancels, or wants to do that first.
+bool ConfirmPrices(TVakDbs &database, const QString &file, QString &format)
 {
-public:
-    explicit ProblemList(RunReport &report) : m_report(report) {}
-
-    QStringList problems;
-
-protected:
-    void ShowPosition(const QString &, qint64, qint64) override { ShowIn(m_report); }
-    void ShowMessage(const QString &text, TMessageLogType type, bool) override
-    {
-        if (type == mlWarning || type == mlError)
-            problems << text;
-    }
-
-private:
-    RunReport &m_report;
-};
-
-// What is wrong with a price list, as its readers will import it; nothing when the user cancels.
-std::optional<QStringList> FindPriceProblems(TVakDbs &database, const QString &file)
-{
-    const auto progress = UserInteraction::Current().StartProgress(TranslateText(u"!!Preisupdate"_s), true, true);
+    auto progress = UserInteraction::Current().StartProgress(TranslateText(u"!!Preisupdate"_s), true, true);
     ProblemList list(*progress);
     const QTemporaryDir folder;
     const QString unpacked = PathMap::FromNative(folder.path());
     const bool isPacked = UpperCaseText(UniExtractFileExt(file)) == ".ZIP"_L1;
     if (isPacked && !UnzipAllWithProgress(file, unpacked, list))
-        return {};
+        return false;
     const QStringList files = isPacked ? ListFilesInDirectory(unpacked) : QStringList(file);
-    CheckPriceUpdate(database, files.value(0), list);
-    return list.Cancelled() ? std::nullopt : std::optional(list.problems);
-}
-
-// Whoever gets the prices cannot mend them. False when the user wants to do that first.
-bool ConfirmPrices(TVakDbs &database, const QString &file)
-{
-    const std::optional<QStringList> problems = FindPriceProblems(database, file);
+    format = CheckPriceUpdate(database, files.value(0), list);
+    if (list.Cancelled())
+        return false;
+    progress.reset();
     const QString question = u"!!Diese Zeilen der Preisliste fehlen später in den Katalogen oder bedeuten dort etwas "
                              "anderes. Trotzdem fortfahren?"_s;
-    return problems && (problems->isEmpty() || MessageDialogWithLines(TranslateText(question), *problems, mtWarning,
-                                                                      {mbYes, mbNo}, mbNo) == mbYes);
+    return list.problems.isEmpty() ||
+           MessageDialogWithLines(TranslateText(question), list.problems, mtWarning, {mbYes, mbNo}, mbNo) == mbYes;
 }
 
-// Returns its name there; empty when the user cancels.
-QString CopyPriceFile(const TVakUpdates &updates, TVakDbs &database)
+// Returns its name there; empty when the user cancels. Former updates keep their lists.
+QString CopyPriceFile(const TVakUpdates &updates, TVakDbs &database, QString &format)
 {
     TVakConfig &config = database.GetConfig();
     FileRequest request{.title = TranslateText(u"!!Preisupdate"_s),
@@ -125,17 +102,14 @@ QString CopyPriceFile(const TVakUpdates &updates, TVakDbs &database)
         file = ReplaceFileExtension(file, u".zip"_s);
         request.filter.prepend(TranslateText(u"!!gepackte Preisdateien (*.zip)|*.zip"_s) + u'|');
     }
-    if (!UserInteraction::Current().ChooseFile(request, file) || !ConfirmPrices(database, file))
+    if (!UserInteraction::Current().ChooseFile(request, file) || !ConfirmPrices(database, file, format))
         return {};
-    const QString name = UniExtractFileName(file).toLower();
-    const QString copy = updates.GetFolder() + u'\\' + name;
-    if (IsExistingFile(copy) && !ConfirmLoss(TranslateText(u"!!Datei ist bereits vorhanden! Überschreiben?"_s)))
-        return {};
+    const QString copy = FindFreeName(updates.GetFolder() + u'\\' + UniExtractFileName(file).toLower(), IsExistingFile);
     const auto progress = UserInteraction::Current().StartProgress(TranslateText(u"!!Update"_s), true, true);
     progress->Step(WideFormatText(TranslateText(u"!!Preisdatei wird kopiert %s"_s), {PathMap::ToNative(file)}));
     NoteAsUnsent(copy);
     CopyFileWithProgress(file, copy, *progress);
-    return name;
+    return UniExtractFileName(copy);
 }
 
 // Of the last update. The author can have imported its list before; one that takes back a newer one is new all the
@@ -158,6 +132,7 @@ TVakUpdateItem *AddUpdate(TVakUpdates &updates, TVakDbs &database)
         return nullptr;
     QString identifier;
     QString file;
+    QString format;
     if (kind->type == UpdateTypes::sync) {
         if (updates.HasOstrelEntry()) {
             ShowErrorMessage(TranslateText(u"!!Einstellung bereits vorhanden!"_s));
@@ -166,7 +141,7 @@ TVakUpdateItem *AddUpdate(TVakUpdates &updates, TVakDbs &database)
         file = u"update.xml"_s;
     } else {
         if (kind->type == UpdateTypes::prices) {
-            file = CopyPriceFile(updates, database);
+            file = CopyPriceFile(updates, database, format);
             if (file.isEmpty())
                 return nullptr;
         }
@@ -182,8 +157,8 @@ TVakUpdateItem *AddUpdate(TVakUpdates &updates, TVakDbs &database)
     update.Zipdatei = file;
     update.ContentTime =
         kind->type == UpdateTypes::prices ? GetPriceTime(updates, file, database) : ContentTime::Next(database);
-    if (kind->type == UpdateTypes::prices)
-        update.ExtCols = GetPriceFormat(config);
+    if (!format.isEmpty())
+        update.ExtCols = {format};
     if (!file.isEmpty())
         update.Beschreibung = TranslateText(kind->caption);
     return &update;

@@ -63,25 +63,6 @@ void Unzip(const QString &fileName, const QString &folder, bool withPrograms, Ru
     if (ZipArchive::Open(fileName)->ExtractTo(folder, report, options) == 0)
         throw CVException(TranslateWideText(u"!!Das Archiv ist leer"_s));
 }
-
-// For an import that has a log of its own: people only see what it has left out.
-class ProblemReport : public RunReport
-{
-public:
-    explicit ProblemReport(RunReport &report) : m_report(report) {}
-
-protected:
-    void ShowPosition(const QString &, qint64, qint64) override { ShowIn(m_report); }
-    void ShowMessage(const QString &text, TMessageLogType type, bool) override
-    {
-        constexpr qsizetype mark = 4; // "[E] ", which that log has
-        if (type == mlWarning || type == mlError)
-            m_report.Message(text.sliced(mark), mlWarning);
-    }
-
-private:
-    RunReport &m_report;
-};
 } // namespace
 
 std::function<void(TVakDbs &, const QString &, const QStringList &)> TVakStandardUpdateImporter::ShowReports;
@@ -559,8 +540,7 @@ bool TVakStandardUpdateImporter::ImportContent(const TVakUpdateItem &update, con
     case ukData:
         return ImportDataUpdate(folder);
     case ukPrices:
-        SetPriceFormat(m_config, update.ExtCols);
-        return ImportPriceUpdate(folder);
+        return ImportPriceUpdate(folder, update.ExtCols.value(0));
     case ukProgram:
         return ImportProgramUpdate(update, folder);
     case ukConfiguration:
@@ -680,15 +660,18 @@ std::unique_ptr<TImportXMLToTable> TVakStandardUpdateImporter::CreateTableImport
     return std::make_unique<TImportXMLToTable>(m_database, password, m_report);
 }
 
-bool TVakStandardUpdateImporter::ImportPriceUpdate(const QString &folder)
+bool TVakStandardUpdateImporter::ImportPriceUpdate(const QString &folder, const QString &format)
 {
     const QStringList files = ListFilesInDirectory(folder);
     if (files.isEmpty()) {
         Tell(u"!!Fehler beim Preisupdate"_s, mlError);
         return false;
     }
-    ProblemReport problems(m_report);
-    const bool isStored = RunPriceImport(m_database, files.first(), m_importFolder + u"\\price.log"_s, problems);
+    ProblemList list(m_report);
+    const bool isStored = RunPriceImport(m_database, files.first(), format, m_importFolder + u"\\price.log"_s, list);
+    constexpr qsizetype mark = 4; // "[E] ", which that log has
+    for (const QString &problem : std::as_const(list.problems))
+        m_report.Message(problem.sliced(mark), mlWarning);
     Tell(isStored ? u"!!Preisupdate erfolgreich"_s : u"!!Fehler beim Preisupdate"_s, isStored ? mlNormal : mlError);
     m_dataChanged |= isStored && !m_selectedKinds.testFlag(ukProgram);
     return isStored;

@@ -128,7 +128,7 @@ private:
     bool ImportContent(const TVakUpdateItem &update, const QString &folder);
     bool ImportDataUpdate(const QString &folder);
     bool ImportTables(const QString &folder);
-    bool ImportPriceUpdate(const QString &folder);
+    bool ImportPriceUpdate(const QString &folder, const QString &format);
     bool ImportProgramUpdate(const TVakUpdateItem &update, const QString &folder);
     void RecordInstalledUpdate(const QString &number);
     void DeleteUnpackedFolder(const QString &folder, bool keepReport);
