@@ -10,6 +10,7 @@
 #include "wizard_test.h"
 
 #include <QComboBox>
+#include <QLabel>
 #include <QTimer>
 
 class UpdateWizard : public WizardTest
@@ -42,6 +43,8 @@ TEST_F(UpdateWizard, KeepsTheListAndPublishesDataAndPrices)
         EXPECT_TRUE(Find<QAbstractButton>(wizard, u"btnOk"_s).isVisible()); // there is nothing to build
         EXPECT_FALSE(Find<QAbstractButton>(wizard, u"btnWeiter"_s).isVisible());
 
+        auto &unavailable = Find<QLabel>(wizard, u"lbUnavailable"_s);
+        EXPECT_TRUE(unavailable.isVisible());
         auto &list = Find<DataGrid>(wizard, u"GridUpdate"_s);
         list.setFocus();
         const auto edit = [&](int column) {
@@ -56,6 +59,7 @@ TEST_F(UpdateWizard, KeepsTheListAndPublishesDataAndPrices)
         list.EndEditing();
         edit(5)->findChild<QComboBox *>()->setCurrentIndex(0);
         list.EndEditing();
+        EXPECT_FALSE(unavailable.isVisible());
 
         user.Enter(u"Datenupdate"_s);
         Click(wizard, u"miNew"_s);

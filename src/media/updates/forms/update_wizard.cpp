@@ -102,6 +102,7 @@ private:
     bool m_hasChanges = false; // in the list, since it was read or stored
     PathEdit *const m_folder;
     DataGrid *const m_list;
+    QLabel *const m_unavailable;
     TFormDlgExportStartOpt *const m_startOptions;
     TMakeCDSelections *const m_selections;
     QGroupBox *m_logBox = nullptr;
@@ -117,8 +118,8 @@ private:
 
 TFormUpdateDlg::TFormUpdateDlg(QObject *owner)
     : WizardForm(owner), m_folder(Named(u"edDir_Download"_s, new PathEdit(PathEdit::Folder))),
-      m_list(Named(u"GridUpdate"_s, new DataGrid)), m_startOptions(new TFormDlgExportStartOpt(this)),
-      m_selections(new TMakeCDSelections(*this, *m_startOptions)),
+      m_list(Named(u"GridUpdate"_s, new DataGrid)), m_unavailable(Named(u"lbUnavailable"_s, new QLabel)),
+      m_startOptions(new TFormDlgExportStartOpt(this)), m_selections(new TMakeCDSelections(*this, *m_startOptions)),
       m_logFile(Named(u"FilenameEditLogdatei"_s, new PathEdit(PathEdit::File))),
       m_reference(Named(u"edtOrgCD"_s, new PathEdit(PathEdit::File))), m_filter(new QButtonGroup(this)),
       m_viewer(new TFormDlgSelectViewerPanel(this)),
@@ -198,6 +199,10 @@ QWidget *TFormUpdateDlg::NewListPage()
     layout->addWidget(NewGroup(u"gbxDownload"_s, u"!!Server - Downloadverzeichnis"_s, {m_folder}));
     layout->addWidget(toolBar);
     layout->addWidget(m_list, 1);
+    m_unavailable->setText(u"!!Niemand kann dieses Update installieren, solange bei \"Verfügbar\" Nein steht. Ein "
+                           "Server erfährt das Ja erst, wenn Sie es senden."_s);
+    m_unavailable->setWordWrap(true);
+    layout->addWidget(m_unavailable);
     return page;
 }
 
@@ -403,6 +408,7 @@ void TFormUpdateDlg::TakeText(int row, int column, const QString &text)
         break;
     case AvailableColumn:
         update.Verfuegbar = text == GetAvailableText(true);
+        UpdateButtons();
         break;
     }
     m_hasChanges = true;
@@ -487,6 +493,7 @@ void TFormUpdateDlg::UpdateButtons()
     WizardForm::UpdateButtons();
     Buttons().setVisible(canBeBuilt || GetPage() != ListPage);
     m_listButtons->setVisible(!canBeBuilt && GetPage() == ListPage);
+    m_unavailable->setVisible(!canBeBuilt && !type.isEmpty() && !m_updates.Items(m_list->GetSelectedRow()).Verfuegbar);
     Buttons().GetButton(btUebernehmen)->setEnabled(!GetConfig().IsReadOnly(false) && GetPage() != SelectionPage);
 }
 
@@ -531,10 +538,6 @@ void TFormUpdateDlg::Run()
         const bool isSent = SendUpdate(m_updates, m_list->GetSelectedRow(), GetConfig(), *this);
         Message(TranslateText(isSent ? u"!!Update wurde gesendet"_s : u"!!Fehler oder Abbruch durch Benutzer"_s),
                 isSent ? mlNormal : mlError, true);
-        if (isSent && !m_updates.Items(m_list->GetSelectedRow()).Verfuegbar)
-            Message(
-                TranslateText(u"!!Niemand kann es installieren, solange in der Liste bei \"verfügbar\" Nein steht."_s),
-                mlWarning);
         return;
     }
     TBrannokUpdateCreator creator(GetOrder(), GetDbs(), *this);
