@@ -31,37 +31,6 @@ QString TableFile(const QString &folder, const QString &table)
     return folder + u'\\' + table + u".XML"_s;
 }
 
-// Stands before the report of a run and keeps its messages for the end.
-class KeptMessages : public RunReport
-{
-public:
-    explicit KeptMessages(RunReport &shown) : m_shown(shown) {}
-
-    QStringList Take()
-    {
-        if (m_others > 0)
-            m_messages << WideFormatText(TranslateText(u"!!... und %s weitere"_s), {CountText(m_others)});
-        m_others = 0;
-        return std::exchange(m_messages, {});
-    }
-
-protected:
-    void ShowPosition(const QString &, qint64, qint64) override { ShowIn(m_shown); }
-    void ShowMessage(const QString &text, TMessageLogType, bool) override
-    {
-        constexpr qsizetype mostMessages = 1000;
-        if (m_messages.size() < mostMessages)
-            m_messages << text;
-        else
-            ++m_others;
-    }
-
-private:
-    RunReport &m_shown;
-    QStringList m_messages;
-    qint64 m_others = 0;
-};
-
 class TableImport
 {
 public:

@@ -62,6 +62,25 @@ void WarnOfNames(RunReport &report, const QString &text, const QStringList &name
         report.Message(text + u' ' + named, mlWarning);
 }
 
+QStringList KeptMessages::Take()
+{
+    if (m_others > 0)
+        m_messages << WideFormatText(TranslateText(u"!!... und %s weitere"_s), {CountText(m_others)});
+    m_others = 0;
+    return std::exchange(m_messages, {});
+}
+
+void KeptMessages::ShowMessage(const QString &text, TMessageLogType type, bool)
+{
+    constexpr qsizetype mostMessages = 1000;
+    if (m_onlyProblems && type != mlWarning && type != mlError)
+        return;
+    if (m_messages.size() < mostMessages)
+        m_messages << text;
+    else
+        ++m_others;
+}
+
 QString CountText(qint64 count)
 {
     return IntToTextGrouped(count).replace(u'.', QLocale(GetTranslationLanguage()).groupSeparator());

@@ -87,6 +87,25 @@ private:
     bool m_cancelled = false;
 };
 
+// Stands before the report of a run and keeps its messages, or only warnings and errors, for the end.
+class KeptMessages : public RunReport
+{
+public:
+    explicit KeptMessages(RunReport &shown, bool onlyProblems = false) : m_shown(shown), m_onlyProblems(onlyProblems) {}
+
+    QStringList Take();
+
+protected:
+    void ShowPosition(const QString &, qint64, qint64) override { ShowIn(m_shown); }
+    void ShowMessage(const QString &text, TMessageLogType type, bool) override;
+
+private:
+    RunReport &m_shown;
+    const bool m_onlyProblems;
+    QStringList m_messages;
+    qint64 m_others = 0;
+};
+
 // A warning that ends with names, of many only with the first; nothing without any.
 void WarnOfNames(RunReport &report, const QString &text, const QStringList &names);
 // "1.234", with the separators of the program's language.

@@ -109,26 +109,6 @@ protected:
 // With what the author chose last.
 PriceImportOrder LoadPriceImportOrder(TVakConfig &config);
 
-// For a run of which people only see what it leaves out.
-class ProblemList : public RunReport
-{
-public:
-    explicit ProblemList(RunReport &report) : m_report(report) {}
-
-    QStringList problems;
-
-protected:
-    void ShowPosition(const QString &, qint64, qint64) override { ShowIn(m_report); }
-    void ShowMessage(const QString &text, TMessageLogType type, bool) override
-    {
-        if (type == mlWarning || type == mlError)
-            problems << text;
-    }
-
-private:
-    RunReport &m_report;
-};
-
 // Imports the prices that an update brings; none of those that are there is lost. Without a format the list is read as
 // the last one that was imported here. What the report gets as warnings and errors concerns the file, not the parts
 // that only other catalogues have.

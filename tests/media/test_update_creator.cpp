@@ -372,7 +372,7 @@ TEST_F(UpdateCreator, PriceListsAreInMediaSinceTheyCameIntoTheCatalogue)
     NotePriceTime(source.database); // with whole tables
     EXPECT_EQ(takes(), QString());
     publish(first); // takes the second back
-    EXPECT_EQ(updates.Items(2).Zipdatei, u"first_2.txt"_s); // others still have the former file
+    EXPECT_EQ(updates.Items(2).Zipdatei, u"first_2.txt"_s);
     EXPECT_GT(updates.Items(2).ContentTime, updates.Items(1).ContentTime);
 }
 

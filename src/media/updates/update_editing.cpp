@@ -73,21 +73,22 @@ QString AskCatalogId(TVakConfig &config)
 bool ConfirmPrices(TVakDbs &database, const QString &file, QString &format)
 {
     auto progress = UserInteraction::Current().StartProgress(TranslateText(u"!!Preisupdate"_s), true, true);
-    ProblemList list(*progress);
+    KeptMessages kept(*progress, true);
     const QTemporaryDir folder;
     const QString unpacked = PathMap::FromNative(folder.path());
     const bool isPacked = UpperCaseText(UniExtractFileExt(file)) == ".ZIP"_L1;
-    if (isPacked && !UnzipAllWithProgress(file, unpacked, list))
+    if (isPacked && !UnzipAllWithProgress(file, unpacked, kept))
         return false;
     const QStringList files = isPacked ? ListFilesInDirectory(unpacked) : QStringList(file);
-    format = CheckPriceUpdate(database, files.value(0), list);
-    if (list.Cancelled())
+    format = CheckPriceUpdate(database, files.value(0), kept);
+    if (kept.Cancelled())
         return false;
     progress.reset();
+    const QStringList problems = kept.Take();
     const QString question = u"!!Diese Zeilen der Preisliste fehlen später in den Katalogen oder bedeuten dort etwas "
                              "anderes. Trotzdem fortfahren?"_s;
-    return list.problems.isEmpty() ||
-           MessageDialogWithLines(TranslateText(question), list.problems, mtWarning, {mbYes, mbNo}, mbNo) == mbYes;
+    return problems.isEmpty() ||
+           MessageDialogWithLines(TranslateText(question), problems, mtWarning, {mbYes, mbNo}, mbNo) == mbYes;
 }
 
 // Returns its name there; empty when the user cancels. Former updates keep their lists.

@@ -667,11 +667,10 @@ bool TVakStandardUpdateImporter::ImportPriceUpdate(const QString &folder, const 
         Tell(u"!!Fehler beim Preisupdate"_s, mlError);
         return false;
     }
-    ProblemList list(m_report);
-    const bool isStored = RunPriceImport(m_database, files.first(), format, m_importFolder + u"\\price.log"_s, list);
-    constexpr qsizetype mark = 4; // "[E] ", which that log has
-    for (const QString &problem : std::as_const(list.problems))
-        m_report.Message(problem.sliced(mark), mlWarning);
+    KeptMessages kept(m_report, true);
+    const bool isStored = RunPriceImport(m_database, files.first(), format, m_importFolder + u"\\price.log"_s, kept);
+    for (const QString &problem : kept.Take())
+        m_report.Message(problem.mid(problem.startsWith(u'[') ? 4 : 0), mlWarning); // without the "[E] " of that log
     Tell(isStored ? u"!!Preisupdate erfolgreich"_s : u"!!Fehler beim Preisupdate"_s, isStored ? mlNormal : mlError);
     m_dataChanged |= isStored && !m_selectedKinds.testFlag(ukProgram);
     return isStored;
