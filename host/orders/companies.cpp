@@ -177,7 +177,16 @@ CompanyAddress Companies::FindOrAdd(const TVakBestAdress &texts)
 {
     const auto isMeant = [&](const CompanyAddress &address) { return address.texts.SameAddress(texts); };
     const auto found = std::ranges::find_if(m_addresses, isMeant);
-    return found != m_addresses.end() ? *found : *Find(Save({.company = {}, .id = {}, .texts = texts}));
+    if (found != m_addresses.end())
+        return *found;
+    // Who adds it in another copy adds the same one, so it is there once when both come together.
+    QStringList all;
+    for (const StoredField &field : storedFields)
+        all << texts.GetField(field.field);
+    QString id = QUuid::createUuidV5(QUuid(), all.join(u'\n')).toString(QUuid::WithoutBraces);
+    if (std::ranges::count(m_addresses, id, &CompanyAddress::company) > 0)
+        id.clear(); // it was changed meanwhile
+    return *Find(Save({.company = id, .id = id, .texts = texts}));
 }
 
 void Companies::Delete(const QString &id)

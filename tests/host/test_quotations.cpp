@@ -157,6 +157,8 @@ TEST(Quotations, NameCustomersThatStay)
     texts.SetField(afKndID, u"4711"_s);
     const CompanyAddress first = companies.FindOrAdd(texts);
     EXPECT_EQ(companies.FindOrAdd(texts).id, first.id);
+    companies.Delete(first.id);
+    EXPECT_EQ(companies.FindOrAdd(texts).id, first.id) << "as for others who add it in a copy";
     TVakBestAdress person;
     person.SetField(afName2, u"Petra Sommer"_s);
     person.SetField(afCity, u"Lindau"_s);
