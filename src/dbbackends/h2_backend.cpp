@@ -400,6 +400,7 @@ bool TVakDbsDataBaseH2::LockFiles(Database &database, bool write)
     if (!write) {
         database.lock->LockForRead();
         checkIsThere();
+        database.opened = FileStamp::Of(GetFile(database));
         if (!HasOpenH2Transaction(GetFile(database), database.password))
             return false;
         if (database.readOnly)
@@ -515,7 +516,9 @@ void TVakDbsDataBaseH2::GiveWay(bool alsoWhenIdle)
                           !HasOpenQueries(*database->session);
         // Who waits for the user's database needs the other one next.
         mustRelease = mustRelease || database->lock->MustRelease();
-        if (!idle && !mustRelease)
+        // Copied over by somebody who knows of no locks, such as the next edition of a medium.
+        const bool isReplaced = !database->openForWrite && FileStamp::Of(GetFile(*database)) != database->opened;
+        if (!idle && !mustRelease && !isReplaced)
             continue;
         Close(*database);
         if (idle)

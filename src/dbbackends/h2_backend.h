@@ -66,6 +66,7 @@ private:
         bool readOnly = false;
         std::unique_ptr<TH2LockObject> lock;      // none on a server
         std::unique_ptr<TJDBCConnection> session; // open as the lock is held
+        FileStamp opened;                         // its file, when that was opened for reading
         bool openForWrite = false;
         bool wasWritten = false;
         bool isNew = false;   // made by this connection
