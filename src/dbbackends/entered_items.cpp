@@ -76,9 +76,12 @@ QString EnteredItems::SelectStates() const
 {
     QStringList rows;
     for (const Part &part : m_parts) {
-        QStringList values;
-        for (const QString &field : part.fields) // but for blobs: another one comes with another time stamp
-            values << "'%1 ' || nullif(%1 || '', '')"_L1.arg(field);
+        // Another blob comes with another time stamp, which else means nothing.
+        QStringList values = part.fields;
+        if (part.blobs.isEmpty())
+            values.removeAll("T_STAMP"_L1);
+        for (QString &value : values)
+            value = "'%1 ' || nullif(%1 || '', '')"_L1.arg(value);
         rows << "select %1, ora_hash(concat_ws(',', %2)) as STATE from %3"_L1.arg(Join(part.key), Join(values),
                                                                                   part.table);
     }
@@ -156,12 +159,23 @@ QString EnteredItems::Rename(SqlSession &session, const QStringList &key) const
         session.Update("update ADDRESS set A_ID = cast(random_uuid() as varchar) where A_UID = ? and A_ID in "
                        "(select A_ID from %1ADDRESS)"_L1.arg(from),
                        std::array{newKey});
-    if (m_nameField.isEmpty())
+    if (m_nameField.isEmpty() || m_nameField == quotationNumber)
         return {};
     const Part &part = m_parts.front();
-    if (m_nameField == quotationNumber)
-        session.Update("update %1 set %2 = %2 || '-' || left(%3, 4)"_L1.arg(part.table, m_nameField, part.key.last()) +
-                           Where(part.key),
-                       std::array{newKey});
     return SelectValue(session, "select %1 from %2"_L1.arg(m_nameField, part.table) + Where(part.key), newKey);
+}
+
+QStringList EnteredItems::GiveOwnNumbers(SqlSession &session) const
+{
+    if (m_nameField != quotationNumber)
+        return {};
+    const QString known = "(select O_ID from KNOWN_ORDERTAB)"_L1, number = "O_DISPID || '-' || left(O_ID, 4)"_L1;
+    const QString taken =
+        " where O_ID not in %1 and O_DISPID in (select O_DISPID from ORDERTAB where O_ID in %1)"_L1.arg(known);
+    QStringList numbers;
+    for (const auto rows = session.Select("select "_L1 + number + " from ORDERTAB"_L1 + taken); !rows->IsEof();
+         rows->Next())
+        numbers << rows->Row();
+    session.Execute("update ORDERTAB set O_DISPID = "_L1 + number + taken);
+    return numbers;
 }

@@ -36,9 +36,10 @@ public:
     QString GetStamp(SqlSession &session) const;
     void SetStamp(SqlSession &session, const QString &stamp) const;
     void Remember(SqlSession &session, const QString &states) const;
-    // Gives an item a key that is free here and there, and a quotation a number of its own. Returns its name for
-    // people, if it has one.
+    // Gives an item a key that is free here and there. Returns its name for people, if that stays as it is.
     QString Rename(SqlSession &session, const QStringList &key) const;
+    // Quotations that only this database has get another number where the others use it, too. Returns the new ones.
+    QStringList GiveOwnNumbers(SqlSession &session) const;
 
 private:
     struct Part {

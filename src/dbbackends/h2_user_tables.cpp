@@ -1,6 +1,7 @@
 #include "dbbackends/h2_user_tables.h"
 
 #include "base/file_system.h"
+#include "base/path_copy.h"
 #include "base/path_map.h"
 #include "base/shared_file.h"
 #include "base/system_environment.h"
@@ -12,12 +13,24 @@
 #include "db/model/table_names.h"
 #include "dbbackends/h2_files.h"
 
+#include <QStorageInfo>
+
 namespace
 {
+// In the place of a copy: its user has said whether his entries of the discs come along.
+const QString answered = u"\\Disc"_s;
+
 // Those for an intranet show the catalogue of their author, and are used like that.
 bool HasOwnData(TVakConfig &medium, const QString &dataFolder)
 {
     return PathMap::IsInside(UniExtractFileDir(medium.GetMainConfigFile()), dataFolder);
+}
+
+// A disc or a locked stick: nobody can enter anything there, as long as it is that. On a share others may.
+bool IsOnDisc(const QString &folder)
+{
+    const QStorageInfo disk(PathMap::ToNative(folder));
+    return disk.isReadOnly() && !disk.device().contains(':') && !disk.device().startsWith("//");
 }
 
 // Of a state of a database, whoever has written it.
@@ -85,6 +98,11 @@ TVakDbsDataBaseH2::Database &H2UserTables::GetShared(const QString &table) const
     return m_entries.lock ? m_entries : m_config.IsUserDataTable(table) ? m_catalogue.m_local : m_catalogue.m_data;
 }
 
+bool H2UserTables::LacksEntries(const QString &table) const
+{
+    return m_isMedium && !m_entries.lock && !GetShared(table).readOnly;
+}
+
 void H2UserTables::Find(const QString &table, bool write)
 {
     const Database &present = m_catalogue.DatabaseOf(table);
@@ -99,16 +117,14 @@ void H2UserTables::Find(const QString &table, bool write)
         m_catalogue.Close(shared);
         m_catalogue.Prepare(shared);
     }
-    if (write && (GetShared(table).readOnly ? !m_place.lock : IsDisc())) {
-        Begin(GetShared(table).readOnly ? m_place : m_entries);
-        FindFiles();
-    }
     const bool isReadOnly = GetShared(table).readOnly;
-    const bool isWritableAgain = &present == &m_place && !isReadOnly;
-    if (m_place.lock && (isReadOnly || !IsDisc()) && (!m_isReceived || isWritableAgain) &&
-        (isReadOnly || m_place.folder != m_discFolder || TakesEntriesOfDisc())) {
-        Exchange();
-        FindFiles();
+    if (m_place.lock && (!m_isReceived || (&present == &m_place && !isReadOnly)))
+        Exchange(table);
+    if (!m_place.lock && (write || !LacksEntries(table)) && TakesEntriesOfDisc(table))
+        Exchange(table, true);
+    if (write && (isReadOnly ? !m_place.lock : LacksEntries(table))) {
+        Begin(isReadOnly ? m_place : m_entries);
+        m_isReceived = true;
     }
     for (const QString &name : std::as_const(m_tables))
         m_catalogue.m_databaseOf[name] = m_place.lock && GetShared(name).readOnly ? &m_place : &GetShared(name);
@@ -123,9 +139,9 @@ void H2UserTables::FindFiles()
         m_waitingFolder = FindPlace(m_config, m_catalogue.m_data.folder);
     if (m_isMedium)
         FindFile(m_entries);
-    const bool hasEntriesOfDisc = m_isMedium && !UniDirectoryExists(m_waitingFolder) &&
-                                  IsExistingFile(m_discFolder + u'\\' + m_place.name + u".mv.db"_s);
-    const QString &folder = IsDisc() || hasEntriesOfDisc ? m_discFolder : m_waitingFolder;
+    const bool isDisc =
+        m_isMedium && !m_entries.lock && m_catalogue.m_data.readOnly && IsOnDisc(m_catalogue.m_data.folder);
+    const QString &folder = isDisc ? m_discFolder : m_waitingFolder;
     if (folder != m_place.folder) {
         m_catalogue.Close(m_place);
         m_place.lock.reset();
@@ -171,7 +187,13 @@ void H2UserTables::OfferNewFile(Database &database, const QString &reason)
     m_unreadable.insert(GetFile(database));
 }
 
-void H2UserTables::Begin(Database &database)
+void H2UserTables::Begin(Database &database, bool withDisc)
+{
+    Make(database, withDisc);
+    FindFiles();
+}
+
+void H2UserTables::Make(Database &database, bool withDisc)
 {
     CloseAll();
     UniForceDirectories(database.folder);
@@ -194,57 +216,69 @@ void H2UserTables::Begin(Database &database)
         m_catalogue.Close(made);
         deleteRest();
     });
+    if (withDisc) {
+        TH2LockObject disc(m_discFolder, database.name, false, true);
+        disc.LockForRead();
+        for (const QString &file : ListFilesInDirectory(disc.GetActiveDir(), database.name + u".mv.db*"_s))
+            CopyFileWithProgress(file, GetFile(made) + file.section(u".mv.db"_s, -1));
+    }
     m_catalogue.Prepare(made);
     m_catalogue.Open(made, true);
     Adapt(made);
     Receive(made);
     m_catalogue.Close(made);
     RenameDatabase(made.folder, made.name, database.name);
-    if (&database == &m_entries)
-        QDir().rmdir(PathMap::ToNative(m_waitingFolder)); // he was asked for the copy that was here before
-    if (&database == &m_place && !IsDisc())
+    if (&database == &m_place && !IsDisc() && !withDisc)
         m_news = TranslateWideText(u"!!Dieser Katalog ist schreibgeschützt. Was Sie eintragen, sehen nur Sie, bis er "
                                    "sich wieder beschreiben lässt."_s);
 }
 
-bool H2UserTables::TakesEntriesOfDisc()
+bool H2UserTables::TakesEntriesOfDisc(const QString &table)
 {
+    if (!m_isMedium || IsDisc() || m_isDiscOffered ||
+        !IsExistingFile(m_discFolder + u'\\' + m_place.name + u".mv.db"_s) ||
+        (UniDirectoryExists(m_waitingFolder + answered) && !LacksEntries(table)))
+        return false;
+    m_isDiscOffered = true; // until the next opening
     CloseAll();
-    const QString question = u"!!Soll hierher mitkommen, was Sie eingetragen haben, als Sie diesen Katalog nur lesen "
-                             "konnten, zum Beispiel auf einer CD? Jeder, der diese Kopie benutzt, sieht es dann. Sonst "
-                             "sehen auch Sie es hier nicht."_s;
+    const QString question = u"!!Soll hierher mitkommen, was Sie in der schreibgeschützten Ausgabe dieses Katalogs "
+                             "eingetragen haben, zum Beispiel auf einer CD? Jeder, der diese Kopie benutzt, sieht es "
+                             "dann, sobald Sie hier schreiben dürfen."_s;
     const TMsgDlgBtn answer =
         MessageDialogOwned(TranslateWideText(question), mtConfirmation, {mbYes, mbNo, mbCancel}, mbCancel);
-    m_isReceived = true; // until the next opening
     if (answer == mbNo)
-        UniForceDirectories(m_waitingFolder);
+        UniForceDirectories(m_waitingFolder + answered);
     return answer == mbYes;
 }
 
-void H2UserTables::Exchange()
+void H2UserTables::Exchange(const QString &table, bool takesDisc)
 {
     m_isReceived = true;
     CloseAll();
     const auto held = Hold();
     try {
+        if (takesDisc) {
+            Begin(m_place, true);
+            UniForceDirectories(m_waitingFolder + answered);
+        }
+        if (LacksEntries(table))
+            Begin(m_entries);
         m_catalogue.Open(m_place, true);
         Adapt(m_place);
-        for (const QString &table : std::as_const(m_tables)) // from now on nobody else changes anything there
-            m_catalogue.Open(GetShared(table), !GetShared(table).readOnly);
+        for (const QString &name : std::as_const(m_tables)) // from now on nobody else changes anything there
+            m_catalogue.Open(GetShared(name), !GetShared(name).readOnly);
         Receive(m_place);
-        const auto isReadOnly = [this](const QString &table) { return GetShared(table).readOnly; };
+        const auto isReadOnly = [this](const QString &name) { return GetShared(name).readOnly; };
         if (std::ranges::all_of(m_tables, isReadOnly))
             return;
         GiveBack();
-        if (m_place.folder == m_discFolder)
-            UniForceDirectories(m_waitingFolder); // discs keep theirs
-        else if (std::ranges::none_of(m_tables, isReadOnly))
+        if (std::ranges::none_of(m_tables, isReadOnly))
             DeletePlace();
         else
             Receive(m_place); // now both have the same
     } catch (const std::exception &e) {
-        CloseAll();                           // after a full disk nothing can be read otherwise
-        if (IsExistingFile(GetFile(m_place))) // else another window of the user was quicker
+        CloseAll();                                        // after a full disk nothing can be read otherwise
+        if (takesDisc || IsExistingFile(GetFile(m_place))) // else another window of the user was quicker
             m_news = TranslateWideText(u"!!Was Sie selbst eingetragen haben und was im Katalog dazugekommen ist, ließ "
                                        "sich nicht verbinden. Nichts ist verloren, und beim nächsten Öffnen wird es "
                                        "wieder versucht:"_s) +
@@ -310,6 +344,7 @@ void H2UserTables::ReceiveItems(SqlSession &session, const EnteredItems &items, 
         m_copies << items.Rename(session, key);
     items.Take(session);
     items.Remember(session, there);
+    m_copies << items.GiveOwnNumbers(session);
     session.LeaveLevel(1, true);
 }
 
@@ -343,6 +378,7 @@ void H2UserTables::DeletePlace()
     m_place.session.reset();
     for (const QString &folder : {m_place.folder, m_place.lock->GetActiveDir()})
         DeleteFilesInDirectory(folder, m_place.name + u".mv.db*"_s, false, false);
+    m_place.lock.reset();
 }
 
 // False when it has no such tables.
@@ -381,7 +417,8 @@ void H2UserTables::Tell()
 {
     m_copies.removeAll(QString());
     if (!m_copies.isEmpty())
-        m_news = TranslateWideText(u"!!Das haben inzwischen auch andere geändert. Ihre Fassung steht daneben:"_s) +
+        m_news = TranslateWideText(u"!!Das haben inzwischen auch andere geändert, oder sie verwenden dieselbe "
+                                   "Nummer. Ihre Fassung steht daneben:"_s) +
                  u"\r\n\r\n"_s + std::exchange(m_copies, {}).join(u"\r\n"_s);
     if (!m_news.isEmpty())
         MessageDialog(std::exchange(m_news, {}), mtInformation, {mbOK});

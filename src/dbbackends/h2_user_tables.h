@@ -10,9 +10,8 @@
 // and, beside each table, that as he received it: what differs is his own. At each opening the place receives what has
 // changed in the catalogue. Once he may write, the catalogue receives what is his own, and the place goes.
 //
-// A medium without entries that cannot be written, as a disc, has one place for all its editions. Copies with entries
-// use it, too, until their user may write and is asked whether what he has there shall come along. From then on such a
-// copy has the folder of a place of its own.
+// Every copy has a place of its own, but all discs of a catalogue have one, which is private: another copy begins with
+// that only when its user says so.
 class H2UserTables
 {
 public:
@@ -29,17 +28,19 @@ private:
     using Database = TVakDbsDataBaseH2::Database;
 
     static QString GetFile(const Database &database) { return database.folder + u'\\' + database.name + u".mv.db"_s; }
-    bool IsDisc() const { return m_isMedium && !m_entries.lock; } // or like one, before the first entry
+    bool IsDisc() const { return m_place.folder == m_discFolder; }
     // Where those who can write it have the table.
     Database &GetShared(const QString &table) const;
+    bool LacksEntries(const QString &table) const; // the medium can be written, but nobody has
     // Gives those a lock that are there.
     void FindFiles();
     void FindFile(Database &database);
     void OfferNewFile(Database &database, const QString &reason);
 
-    void Begin(Database &database);
-    bool TakesEntriesOfDisc(); // asks until he says Yes or No
-    void Exchange();
+    void Begin(Database &database, bool withDisc = false);
+    void Make(Database &database, bool withDisc);
+    bool TakesEntriesOfDisc(const QString &table); // asks until he says Yes or No
+    void Exchange(const QString &table, bool takesDisc = false);
     // Gives its tables the structure that this catalogue describes.
     void Adapt(Database &database);
     // What has changed where the tables are shared.
@@ -70,6 +71,7 @@ private:
     QSet<QString> m_unreadable; // files
     bool m_isBusy = false;
     bool m_isReceived = false;
+    bool m_isDiscOffered = false;
     QStringList m_copies; // names of what others have changed, too
     QString m_news;       // for the user, once nobody waits
 };

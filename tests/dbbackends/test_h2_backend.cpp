@@ -541,13 +541,12 @@ TEST(H2Backend, KeepsWhatUsersOfAMediumEnter)
         EXPECT_TRUE(database.RecordExists(notes, {u"N_KVARI"_s, u"N_EXTRA"_s}, {longNumber, u"4"_s}));
     });
 
-    // A copy that can be written holds what all enter, from the first entry on.
+    // A copy that can be written holds what all enter, from the first entry on. His from the discs come along when he
+    // says so.
     const QString entries = catalogue.folder.Native(u"Entries"_s);
-    const auto becomeNewToIt = [&] { DeleteDirectory(config.GetCatalogUserDirectory() + u"\\Waiting"_s, true); };
     ScriptedUser user;
     for (const TMsgDlgBtn answer : {mbYes, mbNo}) {
         EXPECT_TRUE(QDir(entries).removeRecursively());
-        becomeNewToIt();
         database.SetConnected(true);
         EXPECT_EQ(database.GetTableRecordCount(notes), 0);
         EXPECT_FALSE(QFile::exists(entries));
@@ -557,28 +556,60 @@ TEST(H2Backend, KeepsWhatUsersOfAMediumEnter)
         insertNote(u"3"_s);
         transaction.Commit();
         EXPECT_EQ(catalogue.folder.Read(u"Data/TSLocal.mv.db"_s), edition) << "the next one may take its place now";
-        EXPECT_EQ(database.GetTableRecordCount(notes), answer == mbYes ? 3 : 1);
-        database.SetConnected(false);
-    }
-    // Who may only read it sees his own beside those of others, and is asked once he may write.
-    for (const TMsgDlgBtn answer : {mbNo, mbYes}) {
-        becomeNewToIt();
-        openFixed([&] { EXPECT_EQ(database.GetTableRecordCount(notes), 3); });
-        user.Expect(u"hierher mitkommen"_s, answer);
         for (int opening = 0; opening < 2; ++opening) {
-            database.SetConnected(true);
             EXPECT_EQ(database.GetTableRecordCount(notes), answer == mbYes ? 3 : 1);
             database.SetConnected(false);
+            database.SetConnected(true);
         }
     }
+    // What he enters here while he can only read it needs no question, whatever he has answered.
     openFixed([&] {
-        EXPECT_EQ(database.GetTableRecordCount(notes), 3);
+        EXPECT_EQ(database.GetTableRecordCount(notes), 1);
         user.Expect(u"sehen nur Sie"_s);
         insertNote(u"4"_s);
     });
     database.SetConnected(true);
-    EXPECT_EQ(database.GetTableRecordCount(notes), 4);
+    EXPECT_EQ(database.GetTableRecordCount(notes), 2);
     EXPECT_EQ(QDir(entries).entryList({u"*.mv.db"_s}, QDir::Files), QStringList(u"TSLocal.mv.db"_s));
+    database.SetConnected(false);
+    EXPECT_TRUE(QDir(entries).removeRecursively());
+    openFixed([&] { EXPECT_EQ(database.GetTableRecordCount(notes), 2) << "a disc again"; });
+}
+
+// On a share somebody else may make the first entry, so it is no disc though it has none yet.
+TEST(H2Backend, KeepsInSightWhatAReaderWasTheFirstToEnter)
+{
+    TestCatalogue source;
+    source.database.SetConnected(false);
+    source.config.WriteBool(u"VIEWER\\CD-Start"_s, true);           // a medium
+    DeleteDirectory(source.config.GetCatalogUserDirectory(), true); // that of another test
+    const StoredTempDir folder;
+    const SmallDisk share(folder.Native(), 100'000, "//server/share");
+    if (!share)
+        GTEST_SKIP() << "mounting is not allowed here";
+    CopyDirectoryTree(source.folder.Path(), folder.Path(u"medium"_s));
+    TVakConfigExe config;
+    config.SetMainConfigFile(folder.Path(u"medium\\"_s) + UniExtractFileName(source.config.GetMainConfigFile()), true);
+    config.SetFileForKey(u"USER"_s, config.MakeUserCfg(config.GetMainConfigFile()), true);
+    TVakDbsExe reader;
+    reader.SetConfig(&config);
+    const auto enter = [&](const QString &title) {
+        reader.InsertRecord(notes, {{u"N_KVARI"_s, title}, {u"N_TITEL"_s, title}}, nullptr);
+    };
+    ScriptedUser user;
+    const QString entries = folder.Native(u"medium/Entries"_s);
+    {
+        const ReadOnlyFolder protection(folder.Native());
+        reader.SetConnected(true);
+        user.Expect(u"sehen nur Sie"_s);
+        enter(u"first"_s);
+    }
+    EXPECT_FALSE(QFile::exists(entries));
+    reader.SetConnected(false);
+    reader.SetConnected(true); // without a question
+    EXPECT_EQ(reader.GetTableRecordCount(notes), 1);
+    EXPECT_TRUE(QFile::exists(entries + u"/TSLocal.mv.db"_s));
+    reader.SetConnected(false);
 }
 
 // Some only read a catalogue that others write, and may write it one day themselves.
@@ -670,6 +701,7 @@ TEST(H2Backend, ReceivesWhatWasChangedInTheCatalogueAndByItsReader)
         GTEST_SKIP() << "mounting is not allowed here";
     work(colleague, [&] {
         comment(colleague, u"sent"_s);
+        write(colleague, quotations, {{u"O_ID"_s, u"D"_s}, {u"O_DISPID"_s, u"2"_s}, {u"O_COMMENT"_s, u"other"_s}});
         colleague.UpdateRecord(addresses, {u"A_ID"_s}, {u"C1"_s}, {{u"A_CITY"_s, u"Wangen"_s}}, nullptr);
         colleague.UpdateRecord(notes, {u"N_KVARI"_s}, {u"1"_s}, {{u"N_TITEL"_s, u"120 bar"_s}}, nullptr);
         colleague.DeleteRecords(notes, {u"N_KVARI"_s}, {u"2"_s});
@@ -677,9 +709,10 @@ TEST(H2Backend, ReceivesWhatWasChangedInTheCatalogueAndByItsReader)
     const QString allNotes = u"120 bar, my note"_s, allBaskets = u"PC\\colleague 1, "_s + user + u" 2"_s;
     const auto expectAll = [&](TVakDbsExe &person) {
         EXPECT_EQ(list(person, notes, {u"N_TITEL"_s}), allNotes);
-        EXPECT_EQ(list(person, quotations, {u"O_COMMENT"_s}), u"call back, mine, sent"_s);
+        EXPECT_EQ(list(person, quotations, {u"O_COMMENT"_s}), u"call back, mine, other, sent"_s);
         EXPECT_EQ(list(person, baskets, {u"B_USER"_s, u"B_PARTNO"_s}), allBaskets);
-        EXPECT_TRUE(person.RecordExists(quotations, {u"O_DISPID"_s, u"O_COMMENT"_s}, {u"1"_s, u"sent"_s}));
+        for (const auto &[number, text] : {std::pair(u"1"_s, u"sent"_s), {u"2"_s, u"other"_s}, {u"2-B"_s, u"mine"_s}})
+            EXPECT_TRUE(person.RecordExists(quotations, {u"O_DISPID"_s, u"O_COMMENT"_s}, {number, text}));
         QStringList customers; // each address with its own company
         for (const OpenQuery query(person, person.CreateAbfrageSqlString(
                                                u"select u_custno, a_city from usertab inner join address on u_id = "

@@ -9,10 +9,11 @@
 class SmallDisk
 {
 public:
-    SmallDisk(const QString &nativePath, int kiloBytes) : m_path(QFile::encodeName(nativePath))
+    SmallDisk(const QString &nativePath, int kiloBytes, const char *device = "tmpfs")
+        : m_path(QFile::encodeName(nativePath))
     {
         const QByteArray options = "size=" + QByteArray::number(kiloBytes) + 'k';
-        m_isMounted = mount("tmpfs", m_path.constData(), "tmpfs", 0, options.constData()) == 0;
+        m_isMounted = mount(device, m_path.constData(), "tmpfs", 0, options.constData()) == 0;
     }
     ~SmallDisk()
     {
