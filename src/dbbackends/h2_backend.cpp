@@ -208,11 +208,10 @@ void TVakDbsDataBaseH2::Prepare(Database &database)
     database.lock->OnWait = [this, &database] { GiveWayWhileWaiting(database); };
 }
 
-// The rights can change while the catalogue is open. H2UserTables itself finds what can be written again: it has
-// entries to bring back.
+// The rights can change while the catalogue is open.
 void TVakDbsDataBaseH2::LookAtRights(Database &database)
 {
-    if (!database.lock || (database.session && database.openForWrite) || (m_userTables && database.readOnly))
+    if (!database.lock || (database.session && database.openForWrite))
         return;
     const QString file = database.folder + u'\\' + database.name + u".mv.db"_s;
     if (database.readOnly ? IsWritable(database) : IsFileWriteProtected(file, true)) {

@@ -112,11 +112,8 @@ void H2UserTables::Find(const QString &table, bool write)
         return;
     const QScopedValueRollback busy(m_isBusy, true);
     FindFiles();
-    if (Database &shared = GetShared(table);
-        shared.readOnly && (write || m_place.lock) && TVakDbsDataBaseH2::IsWritable(shared)) {
-        m_catalogue.Close(shared);
-        m_catalogue.Prepare(shared);
-    }
+    if (m_place.lock)
+        m_catalogue.LookAtRights(GetShared(table));
     const bool isReadOnly = GetShared(table).readOnly;
     if (m_place.lock && (!m_isReceived || (&present == &m_place && !isReadOnly)))
         Exchange(table);
