@@ -19,6 +19,7 @@ constexpr int idleMs = 10000;
 // Of our own classes, which add the name.
 constexpr int foreignDefinition = 90134;
 constexpr int linkInPlaceOfFile = 90901;
+constexpr int lastStateMissing = 90902;
 
 // Committed rows are on the disk at once, whatever becomes of the program. Words that are key words of H2 today are
 // names in older catalogues.
@@ -40,6 +41,7 @@ QString ExplainH2Error(int errorCode)
     case 90030: // file corrupted
     case 90097: // read-only: its beginning is missing and cannot be made
     case 50000: // any other failure within H2
+    case lastStateMissing:
         return TranslateWideText(u"!!Die Datei der Datenbank ist beschädigt. Bitte eine Sicherung zurückspielen:"_s);
     case 90028: // input or output
     case 90031:
@@ -173,13 +175,16 @@ void TVakDbsDataBaseH2::Connect(DbLogin &)
     ReadSettings();
     ForgetFieldInfos();
     for (Database *database : {&m_data, &m_local}) {
-        database->wasOpen = false;
+        database->wasOpen = database->takesOlderState = false;
         Prepare(*database);
     }
     m_connected = true;
     try {
-        for (Database *database : {&m_local, &m_data})
+        for (Database *database : {&m_local, &m_data}) {
             Open(*database, false);
+            if (!m_serverMode && database->openForWrite) // repaired or new; H2UserTables takes it for one in use
+                Close(*database);
+        }
         if (!m_serverMode && H2UserTables::IsViewer(GetConfig()))
             m_userTables = std::make_unique<H2UserTables>(*this);
     } catch (const std::exception &) {
@@ -300,12 +305,13 @@ QString TVakDbsDataBaseH2::GetPassword(const Database &database) const
     return database.password.isEmpty() ? m_userPassword : database.password + u' ' + m_userPassword;
 }
 
-std::unique_ptr<TJDBCConnection> TVakDbsDataBaseH2::OpenSession(const Database &database, bool write)
+std::unique_ptr<TJDBCConnection> TVakDbsDataBaseH2::OpenSession(const Database &database, bool write,
+                                                                const QString &option)
 {
     constexpr int databaseInUse = 90020;
     QString detail;
     try {
-        return std::make_unique<TJDBCConnection>(GetUrl(database, write), H2UserName, GetPassword(database));
+        return std::make_unique<TJDBCConnection>(GetUrl(database, write) + option, H2UserName, GetPassword(database));
     } catch (const ECVJNIException &e) {
         const auto refused = m_serverMode ? TakeRefusedCertificate(m_server + u':' + QString::number(m_port))
                                           : std::optional<ServerCertificate>();
@@ -330,6 +336,8 @@ std::unique_ptr<TJDBCConnection> TVakDbsDataBaseH2::OpenSession(const Database &
                 detail += u"\r\n("_s + name + u')';
             else if (e.ErrorCode == linkInPlaceOfFile)
                 detail += u"\r\n"_s + name + u": "_s + SystemErrorText(ELOOP);
+            else if (e.ErrorCode == lastStateMissing)
+                throw EOlderState(detail);
         } else {
             detail = u'(' + e.Message() + u')';
         }
@@ -367,16 +375,42 @@ SqlSession &TVakDbsDataBaseH2::Open(Database &database, bool write)
     Close(database);
     auto letGo = qScopeGuard([&] { Close(database); }); // or others would wait for nothing
     database.openForWrite = m_serverMode || LockFiles(database, write);
-    database.wasWritten = database.wasWritten || database.openForWrite;
-    database.session = OpenSession(database, database.openForWrite);
+    try {
+        database.session = OpenSession(database, database.openForWrite);
+    } catch (const EOlderState &e) {
+        OpenOlderState(database, e.Message());
+    }
     if (m_serverMode) // which would take our zone
         ReadClock(*database.session,
                   u"call formatdatetime(current_timestamp, 'yyyy-MM-dd HH:mm:ss.SSS', 'en', 'UTC')"_s);
     letGo.dismiss();
     database.wasOpen = true;
+    database.wasWritten = database.wasWritten || database.openForWrite;
     database.lastUse.start();
     m_lastLook.start(); // who has waited gets something done
     return *database.session;
+}
+
+// Once a user who may write has agreed, it is the last state for all.
+void TVakDbsDataBaseH2::OpenOlderState(Database &database, const QString &reason)
+{
+    QString question = TranslateWideText(u"!!Oder soll mit dem letzten vollständigen Stand weitergearbeitet werden, "
+                                         "der darin steht? Was danach gespeichert wurde, fehlt dann."_s);
+    if (!database.readOnly)
+        question += u' ' + TranslateWideText(u"!!Die beschädigte Datei bleibt erhalten als %1."_s)
+                               .arg(PathMap::ToNative(GetFreeName(database.folder, database.name)));
+    database.lock->Release(); // nobody waits for the answer
+    if (!database.takesOlderState && AskYesNo(reason + u"\r\n\r\n"_s + question) != mbYes)
+        throw EOlderState(reason);
+    database.takesOlderState = database.readOnly;
+    database.openForWrite = LockFiles(database, !database.readOnly);
+    try { // somebody else may have agreed meanwhile
+        database.session = OpenSession(database, database.openForWrite);
+    } catch (const EOlderState &) {
+        if (database.openForWrite)
+            CopyDatabase(GetFile(database), GetFreeName(database.folder, database.name));
+        database.session = OpenSession(database, database.openForWrite, u";OLDER_STATE"_s);
+    }
 }
 
 bool TVakDbsDataBaseH2::LockFiles(Database &database, bool write)
@@ -552,7 +586,7 @@ void TVakDbsDataBaseH2::OpenAll(const Database *written)
 
 SqlSession &TVakDbsDataBaseH2::GetSession(const QString &table, bool write)
 {
-    if (write) {
+    if (const Database &present = DatabaseOf(table); write && !(present.session && present.openForWrite)) {
         for (Database *database : m_databases)
             LookAtRights(*database);
     }

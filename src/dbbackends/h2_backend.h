@@ -9,6 +9,13 @@
 
 class H2UserTables;
 
+// The file of a database lacks its last state, and the user does not want to go on with an older one.
+class EOlderState : public CVException
+{
+public:
+    using CVException::CVException;
+};
+
 // The catalogue in two H2 databases: "TSData" holds the catalogue's tables, "TSLocal" those of the user. Both are
 // either files in folders that several programs share, or lie on an H2 server. What users of the viewer enter in media,
 // and in catalogues that they cannot write, lies in databases of its own, see H2UserTables.
@@ -69,8 +76,9 @@ private:
         FileStamp opened;                         // its file, when that was opened for reading
         bool openForWrite = false;
         bool wasWritten = false;
-        bool isNew = false;   // made by this connection
-        bool wasOpen = false; // in this connection
+        bool isNew = false;           // made by this connection
+        bool wasOpen = false;         // in this connection
+        bool takesOlderState = false; // who may only read it has agreed
         QElapsedTimer lastUse;
     };
 
@@ -104,7 +112,8 @@ private:
     QString GetLinkUrl(const Database &database) const;
     static QString GetUrlEnd(const Database &database, bool write);
     QString GetPassword(const Database &database) const;
-    std::unique_ptr<TJDBCConnection> OpenSession(const Database &database, bool write);
+    std::unique_ptr<TJDBCConnection> OpenSession(const Database &database, bool write, const QString &option = {});
+    void OpenOlderState(Database &database, const QString &reason);
     SqlSession &OpenJoins(const QStringList &localTables);
     void GiveWayWhileWaiting(const Database &wanted);
     // Closes what others wait for, unless a transaction is open.

@@ -1,9 +1,20 @@
 #include "dbbackends/h2_files.h"
 
 #include "base/file_system.h"
+#include "base/path_copy.h"
 #include "base/path_map.h"
 #include "base/shared_file.h"
+#include "base/translation.h"
 #include "base/wide_text.h"
+
+QString FindShareProblem(const QString &folder)
+{
+    if (!IsOnShareOfFileManager(folder))
+        return {};
+    return TranslateWideText(u"!!Der Dateimanager hat diese Freigabe so geöffnet, dass Dateien dort nur neu angelegt "
+                             "werden können. Arbeiten Sie auf der Festplatte, und kopieren Sie das Ergebnis dorthin, "
+                             "oder lassen Sie die Freigabe vom Administrator einbinden."_s);
+}
 
 QString GetFreeName(const QString &folder, const QString &database)
 {
@@ -14,10 +25,14 @@ QString GetFreeName(const QString &folder, const QString &database)
     }
 }
 
-void RenameDatabase(const QString &folder, const QString &database, const QString &newName)
+static QStringList ListParts(const QString &file)
 {
-    const QString file = folder + u'\\' + database + u".mv.db"_s, newFile = folder + u'\\' + newName + u".mv.db"_s;
-    QStringList parts = ListFilesInDirectory(folder, database + u".mv.db*"_s);
+    return ListFilesInDirectory(UniExtractFileDir(file), UniExtractFileName(file) + u'*');
+}
+
+void RenameDatabase(const QString &file, const QString &newFile)
+{
+    QStringList parts = ListParts(file);
     std::ranges::sort(parts, std::greater());
     for (const QString &part : std::as_const(parts)) {
         if (!UniRenameFile(part, newFile + part.mid(file.size())))
@@ -25,9 +40,13 @@ void RenameDatabase(const QString &folder, const QString &database, const QStrin
     }
 }
 
-void PutAside(const QString &folder, const QString &database)
+void CopyDatabase(const QString &file, const QString &newFile)
 {
-    RenameDatabase(folder, database, UniExtractFileName(GetFreeName(folder, database)).chopped(6));
+    for (const QString &part : ListParts(file)) {
+        const QString copy = newFile + part.mid(file.size());
+        CopyFileWithOptions(part, copy, false);
+        TakeRights(copy, part);
+    }
 }
 
 bool HasTable(SqlSession &session, const QString &table)

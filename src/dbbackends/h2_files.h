@@ -6,13 +6,13 @@
 
 inline const QString H2UserName = QStringLiteral("cv");
 
-// For a copy that stays beside the database.
+// Why no database can be written in a folder that a file manager has opened, for people. Nothing for others.
+QString FindShareProblem(const QString &folder);
+// For a file that stays beside the database: what cannot be read may still be of value to somebody.
 QString GetFreeName(const QString &folder, const QString &database);
-// The main file comes last: until then there is no database of that name.
-void RenameDatabase(const QString &folder, const QString &database, const QString &newName);
-// Gives the files such a name: what cannot be read may still be of value to somebody. A backup belongs into its former
-// place.
-void PutAside(const QString &folder, const QString &database);
+// With all parts of the file. The main one is renamed last: until then there is no database of that name.
+void RenameDatabase(const QString &file, const QString &newFile);
+void CopyDatabase(const QString &file, const QString &newFile);
 
 bool HasTable(SqlSession &session, const QString &table);
 // Makes a table of another database visible in the session, for reading.

@@ -6,6 +6,7 @@
 #include "base/path_map.h"
 #include "base/system_environment.h"
 #include "base/translation.h"
+#include "dbbackends/h2_files.h"
 
 #include <QRegularExpression>
 
@@ -51,15 +52,11 @@ void TH2LockObject::LockForRead()
 void TH2LockObject::LockForWrite()
 {
     if (m_readOnly) {
-        QString text = TranslateWideText(u"!!Die Datenbank ist schreibgeschützt. Daten können nicht gespeichert "
-                                         "werden. Verzeichnis:"_s) +
-                       u' ' + PathMap::ToNative(m_folder);
-        if (IsOnShareOfFileManager(m_folder))
-            text += u"\r\n\r\n"_s +
-                    TranslateWideText(u"!!Der Dateimanager hat diese Freigabe so geöffnet, dass Dateien dort nur neu "
-                                      "angelegt werden können. Arbeiten Sie auf der Festplatte, und kopieren Sie das "
-                                      "Ergebnis dorthin, oder lassen Sie die Freigabe vom Administrator einbinden."_s);
-        throw CVException(text);
+        const QString problem = FindShareProblem(m_folder);
+        throw CVException(TranslateWideText(u"!!Die Datenbank ist schreibgeschützt. Daten können nicht gespeichert "
+                                            "werden. Verzeichnis:"_s) +
+                          u' ' + PathMap::ToNative(m_folder) +
+                          (problem.isEmpty() ? QString() : u"\r\n\r\n"_s + problem));
     }
     Release();
     const auto giveUp = qScopeGuard([this] {

@@ -161,26 +161,27 @@ void H2UserTables::FindFile(Database &database)
     try {
         m_catalogue.Open(database, false);
     } catch (const std::exception &e) {
-        OfferNewFile(database, GetExceptionTextW(e));
+        OfferNewFile(database, e);
         return FindFile(database);
     }
     if (&database == &m_entries && !database.readOnly)
         Adapt(database);
 }
 
-// Until the user wants one, the catalogue shows what it brings.
-void H2UserTables::OfferNewFile(Database &database, const QString &reason)
+// Until the user wants one, the catalogue shows what it brings. Whoever wants no older state of it wants no empty one.
+void H2UserTables::OfferNewFile(Database &database, const std::exception &reason)
 {
     const QString text = TranslateWideText(u"!!Notizen, Warenkorb und Bestellungen lassen sich nicht speichern. Der "
                                            "Katalog zeigt nur, was er mitbringt."_s) +
-                         u"\r\n\r\n"_s + reason;
+                         u"\r\n\r\n"_s + GetExceptionTextW(reason);
+    const QString freeName = GetFreeName(database.folder, database.name);
     const QString question = TranslateWideText(u"!!Soll eine neue Datei begonnen werden? Die jetzige bleibt erhalten "
                                                "als %1."_s)
-                                 .arg(PathMap::ToNative(GetFreeName(database.folder, database.name)));
-    if (!database.lock->TryLockForWrite())
+                                 .arg(PathMap::ToNative(freeName));
+    if (dynamic_cast<const EOlderState *>(&reason) || !database.lock->TryLockForWrite())
         MessageDialog(text, mtWarning, {mbOK});
-    else if (AskYesNo(text + u"\r\n\r\n"_s + question) == mbYes)
-        return PutAside(database.lock->GetActiveDir(), database.name);
+    else if (ConfirmLoss(text + u"\r\n\r\n"_s + question))
+        return RenameDatabase(TVakDbsDataBaseH2::GetFile(database), freeName);
     m_unreadable.insert(GetFile(database));
 }
 
@@ -224,7 +225,7 @@ void H2UserTables::Make(Database &database, bool withDisc)
     Adapt(made);
     Receive(made);
     m_catalogue.Close(made);
-    RenameDatabase(made.folder, made.name, database.name);
+    RenameDatabase(GetFile(made), GetFile(database));
     if (&database == &m_place && !IsDisc() && !withDisc)
         m_news = TranslateWideText(u"!!Dieser Katalog ist schreibgeschützt. Was Sie eintragen, sehen nur Sie, bis er "
                                    "sich wieder beschreiben lässt."_s);

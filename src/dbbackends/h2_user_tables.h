@@ -35,7 +35,7 @@ private:
     // Gives those a lock that are there.
     void FindFiles();
     void FindFile(Database &database);
-    void OfferNewFile(Database &database, const QString &reason);
+    void OfferNewFile(Database &database, const std::exception &reason);
 
     void Begin(Database &database, bool withDisc = false);
     void Make(Database &database, bool withDisc);

@@ -392,10 +392,8 @@ TEST(H2Backend, RefusesWhatItCannotOpenAndHarmsNothing)
     // Made by a newer version, damaged, or made by an old one.
     QByteArray newer = original;
     newer.replace("format:2", "format:9");
-    const std::pair<QByteArray, QString> refused[] = {{newer, u"beschädigt"_s},
-                                                      {original.chopped(4096), u"beschädigt"_s}, // H2 would open it
-                                                      {original.left(5000), u"nicht lesen"_s},
-                                                      {"no database"_ba, u"nicht lesen"_s}};
+    const std::pair<QByteArray, QString> refused[] = {
+        {newer, u"beschädigt"_s}, {original.left(5000), u"nicht lesen"_s}, {"no database"_ba, u"nicht lesen"_s}};
     for (const auto &[content, reason] : refused) {
         catalogue.folder.Write(file, content);
         const QString text = ErrorText(connect);
@@ -420,6 +418,55 @@ TEST(H2Backend, RefusesWhatItCannotOpenAndHarmsNothing)
 
     catalogue.config.WriteString(settings + u"Verzeichnis\\Data"_s, u"Data;INIT=drop all objects"_s);
     EXPECT_TRUE(ErrorText(connect).contains(u"Ungültiger Verzeichnisname"_s));
+}
+
+// As after a copy that was cut off.
+TEST(H2Backend, GoesOnWithTheLastWholeStateOfADamagedFile)
+{
+    TestCatalogue catalogue;
+    TVakDbsExe &database = catalogue.database;
+    TVakConfig &config = catalogue.config;
+    config.WriteBool(u"VIEWER\\CD-Start"_s, true); // a medium
+    config.SetFileForKey(u"USER"_s, config.MakeUserCfg(config.GetMainConfigFile()), true);
+    DeleteDirectory(config.GetCatalogUserDirectory(), true); // that of another test
+    ScriptedUser user;
+    const QString question = u"letzten vollständigen Stand"_s;
+    const auto look = [&] {
+        database.SetConnected(true);
+        EXPECT_EQ(database.GetTableRecordCount(PartTable), 1);
+        EXPECT_EQ(database.GetTableRecordCount(notes), 1);
+        database.SetConnected(false);
+    };
+    database.InsertRecord(PartTable, {{PartNumber, u"1"_s}}, nullptr);
+    database.SetConnected(false);
+    database.SetConnected(true);
+    database.InsertRecord(notes, {{u"N_KVARI"_s, u"1"_s}}, nullptr);
+    database.SetConnected(false);
+
+    for (const QString &file : {u"Data/TSData"_s, u"Data/TSLocal"_s, u"Entries/TSLocal"_s}) {
+        SCOPED_TRACE(qPrintable(file));
+        const QByteArray damaged = catalogue.folder.Read(file + u".mv.db"_s).chopped(4096);
+        catalogue.folder.Write(file + u".mv.db"_s, damaged);
+        const ExpectedJavaErrors expected;
+        user.Expect(question, mbNo);
+        if (file.startsWith(u"Data"_s)) {
+            EXPECT_THROW(database.SetConnected(true), CVException);
+        } else {
+            user.Expect(u"lassen sich nicht speichern"_s); // and no empty one is offered
+            database.SetConnected(true);
+            EXPECT_EQ(database.GetTableRecordCount(notes), 0);
+            database.SetConnected(false);
+        }
+        if (const ReadOnlyFolder medium(catalogue.folder.Native()); medium) {
+            user.Expect(question, mbYes);
+            look();
+        }
+        EXPECT_EQ(catalogue.folder.Read(file + u".mv.db"_s), damaged);
+        user.Expect(question, mbYes);
+        look();
+        EXPECT_EQ(catalogue.folder.Read(file + u"_1.mv.db"_s), damaged);
+        look(); // without a question
+    }
 }
 
 TEST(H2Backend, GoesOnWhenTheDiskWasFull)

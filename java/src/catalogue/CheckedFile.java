@@ -20,6 +20,7 @@ import org.h2.store.fs.split.FilePathSplit;
  */
 public final class CheckedFile extends FilePathSplit {
     private static final int LINK = 90901; // a number that H2 does not use
+    private static final String OLDER_STATE = ";OLDER_STATE"; // ends the URL of whoever takes one
 
     private static final ThreadLocal<Opening> OPENING = new ThreadLocal<>();
 
@@ -30,11 +31,13 @@ public final class CheckedFile extends FilePathSplit {
 
     private static final class Opening {
         private final String password;
+        private final boolean takesOlderState;
         private RememberedFile file; // none when this program has the database open already
         private SQLException refusal;
 
-        Opening(String password) {
-            this.password = password;
+        Opening(String url, String password) {
+            this.password = url.contains(";CIPHER=") ? password : "";
+            takesOlderState = url.endsWith(OLDER_STATE);
         }
     }
 
@@ -43,10 +46,10 @@ public final class CheckedFile extends FilePathSplit {
         if (url.matches("jdbc:h2:(?!(?:split|mem|ssl|tcp):).*")) {
             throw new SQLException(url + " would not be checked");
         }
-        Opening opening = new Opening(url.contains(";CIPHER=") ? password : "");
+        Opening opening = new Opening(url, password);
         OPENING.set(opening);
         try {
-            return DriverManager.getConnection(url, user, password);
+            return DriverManager.getConnection(url.replace(OLDER_STATE, ""), user, password);
         } catch (SQLException e) {
             throw opening.refusal != null ? opening.refusal : e;
         } finally {
@@ -82,7 +85,7 @@ public final class CheckedFile extends FilePathSplit {
 
     private void check(Opening opening) throws IOException {
         try {
-            H2Definitions.check(name, opening.password);
+            H2Definitions.check(name, opening.password, opening.takesOlderState);
         } catch (SQLException e) {
             opening.refusal = e;
             throw new IOException(e);

@@ -30,6 +30,9 @@ public final class H2File {
 
     private static final String ORDERLY_END = "clean";
 
+    /** Of the exception; a number that H2 does not use. */
+    static final int LAST_STATE_MISSING = 90902;
+
     /** Writes a row as it is. */
     private static final MVMap.DecisionMaker<Object> SAME_ROW = new MVMap.DecisionMaker<>() {
         @Override
@@ -203,15 +206,17 @@ public final class H2File {
     }
 
     /**
-     * Opens the file for reading. H2 goes back to an older state when a part of the last one is missing; here the file is
-     * damaged then. After an orderly end the header names the last one.
+     * Opens the file for reading. H2 goes back to an older state when a part of the last one is missing; here that raises,
+     * unless it is wanted. After an orderly end the header names the last one.
      */
-    static MVStore open(String file, String password) {
+    static MVStore open(String file, String password, boolean takesOlderState) {
         MVStore store = builder(file, password).readOnly().open();
         Map<String, Object> header = store.getStoreHeader();
-        if (header.containsKey(ORDERLY_END) && DataUtils.readHexLong(header, "version", 0) > store.getCurrentVersion()) {
+        if (!takesOlderState
+                && header.containsKey(ORDERLY_END)
+                && DataUtils.readHexLong(header, "version", 0) > store.getCurrentVersion()) {
             store.closeImmediately();
-            throw DataUtils.newMVStoreException(DataUtils.ERROR_FILE_CORRUPT, "The last state is missing: {0}", file);
+            throw DataUtils.newMVStoreException(LAST_STATE_MISSING, "The last state is missing: {0}", file);
         }
         return store;
     }
@@ -221,7 +226,7 @@ public final class H2File {
      * when the file cannot be read: then opening it tells why.
      */
     public static boolean hasOpenTransaction(String file, String password) {
-        try (MVStore store = open(file, password)) {
+        try (MVStore store = open(file, password, false)) {
             return store.getMapNames().stream()
                     .anyMatch(map -> map.startsWith(TransactionStore.UNDO_LOG_NAME_PREFIX) && store.hasData(map));
         } catch (MVStoreException e) {
@@ -241,7 +246,7 @@ public final class H2File {
 
     /** The same into a file that stays where it is. False when it is not worth it. */
     public static boolean compactInto(String file, String password, String target) throws IOException {
-        try (MVStore source = open(file, password)) {
+        try (MVStore source = open(file, password, false)) {
             if (source.getFillRate() * source.getChunksFillRate() > ENOUGH_PERCENT * 100) {
                 return false;
             }

@@ -8,6 +8,7 @@
 #include "db/database_setup.h"
 #include "dbbackends/database_settings.h"
 #include "dbbackends/h2_backend.h"
+#include "dbbackends/h2_files.h"
 #include "media/cd/medium_folder.h"
 #include "search/fulltext_index.h"
 
@@ -184,6 +185,8 @@ QString FindFolderProblem(const MediaOrder &order, TVakConfig &config)
         return TranslateText(u"!!Das Verzeichnis darf nicht leer sein"_s);
 
     const TMakeCDExportTypesDef &type = order.GetType();
+    if (const QString problem = FindShareProblem(target); type.copiesData && !problem.isEmpty())
+        return problem;
     for (const QString &viewer :
          {type.hasCDViewer ? order.cdViewer : QString(), type.hasTabletViewer ? order.tabletViewer : QString()}) {
         if (!viewer.isEmpty() && PathMap::IsInside(UniExtractFileDir(viewer), target))
