@@ -196,7 +196,10 @@ bool IsOnFixedDrive(const QString &path)
 
 bool IsOnShareOfFileManager(const QString &folder)
 {
-    return QStorageInfo(PathMap::ToNative(folder)).fileSystemType() == "fuse.gvfsd-fuse";
+    QFileInfo present = Info(folder);
+    while (!present.exists() && !present.isRoot())
+        present.setFile(present.path());
+    return QStorageInfo(present.filePath()).fileSystemType() == "fuse.gvfsd-fuse";
 }
 
 // Saving replaces a file, which takes a writable folder. In one with the sticky bit, as shared folders have it, only

@@ -51,7 +51,8 @@ int SetFileAgeByName(const QString &fileName, qint32 dosDateTime); // 0 or the s
 bool SourceIsNewer(const QString &target, const QString &source);
 // False for network, optical and removable drives, whose files are better copied before they are shown.
 bool IsOnFixedDrive(const QString &path);
-// Whether the folder lies on a share that a file manager has opened (GVFS). Files can be made there, but not changed.
+// Whether the folder lies, or would lie, on a share that a file manager has opened (GVFS). Files can be made there, but
+// not changed.
 bool IsOnShareOfFileManager(const QString &folder);
 // Whether the file, or a new one of that name, cannot be written. With ignoreSharing a lock of another program is none.
 bool IsFileWriteProtected(const QString &fileName, bool ignoreSharing);
