@@ -39,6 +39,16 @@ public final class CheckedFile extends FilePathSplit {
             this.password = url.contains(";CIPHER=") ? password : "";
             takesOlderState = url.endsWith(OLDER_STATE);
         }
+
+        /** H2 would keep the lock until Java has collected its garbage. */
+        void close() {
+            try {
+                if (file != null) {
+                    file.close();
+                }
+            } catch (IOException e) { // it was only read
+            }
+        }
     }
 
     /** The only way to open the file of a database. */
@@ -51,6 +61,7 @@ public final class CheckedFile extends FilePathSplit {
         try {
             return DriverManager.getConnection(url.replace(OLDER_STATE, ""), user, password);
         } catch (SQLException e) {
+            opening.close();
             throw opening.refusal != null ? opening.refusal : e;
         } finally {
             OPENING.remove();

@@ -10,8 +10,6 @@ import java.util.Collections;
 import java.util.LinkedHashMap;
 import java.util.List;
 import java.util.Map;
-import java.util.concurrent.locks.LockSupport;
-import org.h2.api.ErrorCode;
 import org.h2.jdbc.JdbcConnection;
 
 /**
@@ -21,8 +19,6 @@ import org.h2.jdbc.JdbcConnection;
  */
 public final class JdbcSession {
     private static final int MAX_IDLE_STATEMENTS = 15;
-    private static final int MAX_ATTEMPTS = 5;
-    private static final long GARBAGE_NANOS = 20_000_000;
 
     private static final int ANSWER_SECONDS = 5;
     private static final int MYSQL_HAS_NO_SAVEPOINTS = 1178;
@@ -73,25 +69,11 @@ public final class JdbcSession {
         return connection;
     }
 
-    /**
-     * When H2 cannot open a damaged file, it keeps it locked until Java has collected that garbage. Then not even the
-     * sound file that takes its place could be opened.
-     */
     private static Connection connect(String url, String user, String password) throws SQLException {
         if (url.startsWith("jdbc:jtds:")) {
             Probe.load("net.sourceforge.jtds.jdbc.Driver"); // it does not announce itself
         }
-        for (int attempt = 1; ; attempt++) {
-            try {
-                return CheckedFile.connect(url, user, password);
-            } catch (SQLException e) {
-                if (e.getErrorCode() != ErrorCode.DATABASE_ALREADY_OPEN_1 || attempt > MAX_ATTEMPTS) {
-                    throw e;
-                }
-            }
-            System.gc();
-            LockSupport.parkNanos(GARBAGE_NANOS);
-        }
+        return CheckedFile.connect(url, user, password);
     }
 
     private interface Call {
