@@ -407,8 +407,10 @@ void TVakDbsDataBaseH2::OpenOlderState(Database &database, const QString &reason
     try { // somebody else may have agreed meanwhile
         database.session = OpenSession(database, database.openForWrite);
     } catch (const EOlderState &) {
-        if (database.openForWrite)
+        if (database.openForWrite) {
             CopyDatabase(GetFile(database), GetFreeName(database.folder, database.name));
+            RecoverH2File(GetFile(database), database.password);
+        }
         database.session = OpenSession(database, database.openForWrite, u";OLDER_STATE"_s);
     }
 }

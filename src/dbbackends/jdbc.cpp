@@ -37,6 +37,7 @@ const auto probeHasClass = probe.Static<bool>("hasClass", "(Ljava/lang/String;)Z
 
 JavaMethods h2File("catalogue/H2File");
 const auto h2FileCompact = h2File.Static("compact", "(Ljava/lang/String;Ljava/lang/String;)V");
+const auto h2FileRecover = h2File.Static("recover", "(Ljava/lang/String;Ljava/lang/String;)V");
 const auto h2FileHasOpenTransaction =
     h2File.Static<bool>("hasOpenTransaction", "(Ljava/lang/String;Ljava/lang/String;)Z");
 const auto h2FileCompactInto =
@@ -323,6 +324,11 @@ void CompactH2File(const QString &file, const QString &password)
 bool CompactH2FileInto(const QString &file, const QString &password, const QString &target)
 {
     return CallForH2File(h2FileCompactInto, file, password, u"split:"_s + PathMap::ToNative(target));
+}
+
+void RecoverH2File(const QString &file, const QString &password)
+{
+    CallForH2File(h2FileRecover, file, password);
 }
 
 bool HasOpenH2Transaction(const QString &file, const QString &password)

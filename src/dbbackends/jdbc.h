@@ -11,6 +11,8 @@ bool IsJdbcDriverInstalled(const QString &className);
 void CompactH2File(const QString &file, const QString &password);
 // The same into another file, which may become several. False when it is not worth it; then there is none.
 bool CompactH2FileInto(const QString &file, const QString &password, const QString &target);
+// Makes the last whole state of a damaged file the one that it opens with.
+void RecoverH2File(const QString &file, const QString &password);
 // Whether a program ended in a transaction, which must be undone by opening the database for writing.
 bool HasOpenH2Transaction(const QString &file, const QString &password);
 

@@ -176,15 +176,33 @@ public final class H2File {
             if (store.getReuseSpace()) { // it could not grow
                 return;
             }
-            storeAnew(store); // without the list of what is no longer in use
-            storeAnew(store);
-            store.sync();
-            store.close();
+            end(store);
         } catch (MVStoreException | DbException e) {
             CROWDED.add(fileOf(store));
             throw e;
         } finally {
             database.shutdownImmediately();
+        }
+    }
+
+    private static void end(MVStore store) {
+        storeAnew(store); // without the list of what is no longer in use
+        storeAnew(store);
+        store.sync();
+        store.close();
+    }
+
+    /**
+     * Makes the last whole state of a damaged file the one that it opens with. It can be a later one than H2 would take:
+     * H2's own way of closing can leave a file whose last states it does not find again.
+     */
+    public static void recover(String file, String password) {
+        MVStore store = builder(file, password).recoveryMode().open();
+        try {
+            protect(store);
+            end(store);
+        } finally {
+            store.closeImmediately();
         }
     }
 
