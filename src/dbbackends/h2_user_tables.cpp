@@ -1,7 +1,6 @@
 #include "dbbackends/h2_user_tables.h"
 
 #include "base/file_system.h"
-#include "base/path_copy.h"
 #include "base/path_map.h"
 #include "base/shared_file.h"
 #include "base/system_environment.h"
@@ -217,8 +216,7 @@ void H2UserTables::Make(Database &database, bool withDisc)
     if (withDisc) {
         TH2LockObject disc(m_discFolder, database.name, false, true);
         disc.LockForRead();
-        for (const QString &file : ListFilesInDirectory(disc.GetActiveDir(), database.name + u".mv.db*"_s))
-            CopyFileWithProgress(file, GetFile(made) + file.section(u".mv.db"_s, -1));
+        CopyDatabase(disc.GetActiveDir() + u'\\' + database.name + u".mv.db"_s, GetFile(made));
     }
     m_catalogue.Prepare(made);
     m_catalogue.Open(made, true);
