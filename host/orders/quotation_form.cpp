@@ -149,6 +149,7 @@ QWidget *QuotationForm::MakeItemPage()
     };
     using Values = TBasketItemCalcData;
     constexpr int nameColumn = 1;
+    constexpr int remarkColumn = 7;
     m_items->SetColumns(
         {{{u"!!Teilenummer"_s, 16}, [this](int row) { return ItemOfRow(row).GetMatNr(); }},
          {{u"!!Benennung"_s, 36}, [this](int row) { return ItemOfRow(row).GetDetail(u"MAT.M_TEXTNR"_s); }},
@@ -167,9 +168,10 @@ QWidget *QuotationForm::MakeItemPage()
             ItemOfRow(row).Values(m_side).CalculatePrice();
             ShowOrder();
         });
-    // The name takes what the amounts leave, so that all of them can be seen.
+    // Name and remark share what the amounts leave, so that all of them can be seen.
     m_items->horizontalHeader()->setStretchLastSection(false);
-    m_items->horizontalHeader()->setSectionResizeMode(nameColumn, QHeaderView::Stretch);
+    for (const int column : {nameColumn, remarkColumn})
+        m_items->horizontalHeader()->setSectionResizeMode(column, QHeaderView::Stretch);
     auto *commands = new GridCommands(*m_items);
     m_takeBasket = commands->Add(u"TakeBasket"_s, u"!!Warenkorb übernehmen"_s, [this] { TakeBasket(); });
     m_items->SetRowCommands({commands->Add(
