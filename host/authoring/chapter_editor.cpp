@@ -279,7 +279,8 @@ QWidget *ChapterEditor::MakeEntryPanel()
         label->setObjectName(name);
         label->setWordWrap(true);
         label->setTextFormat(Qt::PlainText);
-        row->addWidget(label, 1);
+        rows->addRow(caption, label);
+        row->addStretch();
         for (const auto &[button, command] : buttons) {
             button->setAutoDefault(false);
             connect(button, &QPushButton::clicked, this, Guarded([this, command = command] {
@@ -288,7 +289,8 @@ QWidget *ChapterEditor::MakeEntryPanel()
                     }));
             row->addWidget(button);
         }
-        rows->addRow(caption, row);
+        if (buttons.size() > 0)
+            rows->addRow(row); // titles need the width
     };
     m_renameChapter->setObjectName(u"RenameChapter"_s);
     m_chooseDocument->setObjectName(u"ChooseDocument"_s);
