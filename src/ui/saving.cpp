@@ -22,8 +22,9 @@ bool SaveWithOthersChanges(const std::function<void(const EOthersChanges::Answer
     }
 }
 
-void ShowSaveWarnings(const QStringList &warnings)
+void ShowSaveWarnings(QStringList warnings)
 {
+    warnings.removeDuplicates();
     if (!warnings.isEmpty())
         MessageDialogWithLines(TranslateText(u"!!Warnungen beim Speichern."_s), warnings, mtWarning, {mbOK}, mbOK);
 }

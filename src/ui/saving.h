@@ -6,4 +6,4 @@
 // user cancels: nothing is saved then.
 bool SaveWithOthersChanges(const std::function<void(const EOthersChanges::Answer &answer)> &save);
 // What people should know of something that was saved; nothing without warnings.
-void ShowSaveWarnings(const QStringList &warnings);
+void ShowSaveWarnings(QStringList warnings);
