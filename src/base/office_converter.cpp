@@ -36,10 +36,10 @@ QString ReadOfficeText(const QString &document, int limitMs)
         throw EProgramStartError(u"soffice"_s, ENOENT);
     QByteArray answer;
     for (const QString &filter : FindInputFilters(path)) {
-        // Elsewhere it finds no files with umlauts in their names. Pictures of the web would tell a stranger that
-        // somebody reads his document: nobody answers there.
+        // Elsewhere it finds no files with umlauts in their names. Pictures of the web and of shares would tell a
+        // stranger that somebody reads his document: nobody answers there.
         QStringList arguments = u"--unset=no_proxy --unset=NO_PROXY http_proxy=%1 https_proxy=%1 ftp_proxy=%1 "
-                                "LC_ALL=C.UTF-8 soffice --headless"_s.arg("http://127.0.0.1:9"_L1)
+                                "GIO_USE_VFS=local LC_ALL=C.UTF-8 soffice --headless"_s.arg("http://127.0.0.1:9"_L1)
                                     .split(u' ');
         arguments << u"-env:UserInstallation="_s + profile;
         if (!filter.isEmpty())
