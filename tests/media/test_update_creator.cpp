@@ -345,10 +345,12 @@ TEST_F(UpdateCreator, PriceListsAreInMediaSinceTheyCameIntoTheCatalogue)
         EXPECT_EQ(SetFileAgeByName(file, DosDateTime(QDateTime::currentDateTime().addSecs(-age))), 0);
         return file;
     };
-    const auto publish = [&](const QString &file) {
+    const auto publish = [&](const QString &file, bool isReplaced = false) {
         user.Enter(u"Preisupdate"_s);
         user.Enter(file);
         user.Expect(u"Preisliste"_s, mbYes); // its rows are none
+        if (isReplaced)
+            user.Expect(u"Datei ist bereits vorhanden"_s, mbYes);
         AddUpdate(updates, source.database)->Verfuegbar = true;
     };
     const auto takes = [&] { // a medium that is made now
@@ -371,8 +373,15 @@ TEST_F(UpdateCreator, PriceListsAreInMediaSinceTheyCameIntoTheCatalogue)
     EXPECT_EQ(takes(), u"00002"_s);
     NotePriceTime(source.database); // with whole tables
     EXPECT_EQ(takes(), QString());
-    publish(first); // takes the second back
-    EXPECT_EQ(updates.Items(2).Zipdatei, u"first_2.txt"_s);
+    updates.Save();
+    config.WriteInteger(Settings::priceFiles.format + u"\\Trennzeichen"_s, 1);
+    publish(first, true); // takes the second back
+    EXPECT_NE(updates.Items(2).ExtCols, updates.Items(1).ExtCols);
+    TVakUpdates stored;
+    stored.Folder = updates.Folder;
+    stored.Load();
+    for (const TVakUpdates *list : {&updates, &stored})
+        EXPECT_EQ(list->Items(0).ExtCols, updates.Items(2).ExtCols); // its list is the same file
     EXPECT_GT(updates.Items(2).ContentTime, updates.Items(1).ContentTime);
 }
 

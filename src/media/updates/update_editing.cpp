@@ -91,8 +91,23 @@ bool ConfirmPrices(TVakDbs &database, const QString &file, QString &format)
            MessageDialogWithLines(TranslateText(question), problems, mtWarning, {mbYes, mbNo}, mbNo) == mbYes;
 }
 
-// Returns its name there; empty when the user cancels. Former updates keep their lists.
-QString CopyPriceFile(const TVakUpdates &updates, TVakDbs &database, QString &format)
+// Of a list that was replaced: former updates bring it, too, also when the user stores nothing else.
+void StorePriceFormat(TVakUpdates &updates, const QString &file, const QString &format)
+{
+    TVakUpdates stored;
+    stored.Folder = updates.Folder;
+    stored.Load();
+    for (TVakUpdates *list : {&stored, &updates}) {
+        for (int i = 0; i < list->Count(); ++i) {
+            if (SameTextNoCase(list->Items(i).Zipdatei, file))
+                list->Items(i).ExtCols = {format};
+        }
+    }
+    stored.Save();
+}
+
+// Returns its name there; empty when the user cancels.
+QString CopyPriceFile(TVakUpdates &updates, TVakDbs &database, QString &format)
 {
     TVakConfig &config = database.GetConfig();
     FileRequest request{.title = TranslateText(u"!!Preisupdate"_s),
@@ -105,12 +120,18 @@ QString CopyPriceFile(const TVakUpdates &updates, TVakDbs &database, QString &fo
     }
     if (!UserInteraction::Current().ChooseFile(request, file) || !ConfirmPrices(database, file, format))
         return {};
-    const QString copy = FindFreeName(updates.GetFolder() + u'\\' + UniExtractFileName(file).toLower(), IsExistingFile);
+    const QString name = UniExtractFileName(file).toLower();
+    const QString copy = updates.GetFolder() + u'\\' + name;
+    const bool isReplaced = IsExistingFile(copy);
+    if (isReplaced && !ConfirmLoss(TranslateText(u"!!Datei ist bereits vorhanden! Überschreiben?"_s)))
+        return {};
     const auto progress = UserInteraction::Current().StartProgress(TranslateText(u"!!Update"_s), true, true);
     progress->Step(WideFormatText(TranslateText(u"!!Preisdatei wird kopiert %s"_s), {PathMap::ToNative(file)}));
     NoteAsUnsent(copy);
     CopyFileWithProgress(file, copy, *progress);
-    return UniExtractFileName(copy);
+    if (isReplaced)
+        StorePriceFormat(updates, name, format);
+    return name;
 }
 
 // Of the last update. The author can have imported its list before; one that takes back a newer one is new all the
