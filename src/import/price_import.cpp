@@ -34,12 +34,23 @@ bool HasSchematics(TVakDbs &database)
     return database.DbFieldExists(priceTable, u"P_EORDERNO"_s);
 }
 
-// A list is known by its content, which copies keep.
-QString PriceListKey(const QString &file)
+QString PriceListKey(const QByteArray &content)
+{
+    return u"PriceList"_s + QString::fromLatin1(Sha1Digest(content).toHex().first(20));
+}
+
+// Of how a list is read. One that was corrected, or that of the next month, has its name.
+QString FormatKey(const QString &file)
+{
+    return ChildKey(Settings::priceImportKey, PriceListKey(UniExtractFileName(file).toLower().toUtf8()));
+}
+
+// Of the time when a list came into the catalogue. It is known by its content, which copies keep.
+QString TimeKey(const QString &file)
 {
     QByteArray content;
     ReadFileToString(file, content);
-    return u"PriceList"_s + QString::fromLatin1(Sha1Digest(content).toHex().first(20));
+    return PriceListKey(content);
 }
 } // namespace
 
@@ -326,7 +337,7 @@ bool PriceImportOrder::Import(ImportRun &run) const
     // Who can publish these lists may have imported others by then.
     if (!options.isUpdate) {
         for (const QString &file : prices.files)
-            config.WriteString(ChildKey(Settings::priceImportKey, PriceListKey(file)), GetFormat());
+            config.WriteString(FormatKey(file), GetFormat());
     }
     return true;
 }
@@ -410,8 +421,7 @@ bool RunPriceImport(TVakDbs &database, const QString &file, const QString &forma
 QString CheckPriceUpdate(TVakDbs &database, const QString &file, RunReport &report)
 {
     TVakConfig &config = database.GetConfig();
-    PriceImportOrder order =
-        MakeUpdateOrder(config, file, config.ReadString(ChildKey(Settings::priceImportKey, PriceListKey(file))));
+    PriceImportOrder order = MakeUpdateOrder(config, file, config.ReadString(FormatKey(file)));
     order.options.isTrial = true;
     QStringList problems;
     order.Check(database, problems);
@@ -433,7 +443,7 @@ void NotePriceTime(TVakDbs &database, const QStringList &files)
 {
     const QString now = ContentTime::Next(database);
     for (const QString &file : files)
-        database.WriteKeyValue(PriceListKey(file), now);
+        database.WriteKeyValue(TimeKey(file), now);
     database.WriteKeyValue(priceTimeKey, ReadPriceDay(database) + u' ' + now);
 }
 
@@ -448,7 +458,7 @@ QString ReadPriceTime(TVakDbs &database)
 
 QString ReadPriceListTime(TVakDbs &database, const QString &file)
 {
-    return database.ReadKeyValue(PriceListKey(file));
+    return database.ReadKeyValue(TimeKey(file));
 }
 
 void WritePriceImportStamp(TVakDbs &database)

@@ -114,8 +114,8 @@ PriceImportOrder LoadPriceImportOrder(TVakConfig &config);
 // that only other catalogues have.
 bool RunPriceImport(TVakDbs &database, const QString &file, const QString &format, const QString &logFile,
                     RunReport &report);
-// Tells the same of a file before it is published. Returns the format for those who get it: the one with which the list
-// was imported here, or else the last one.
+// Tells the same of a file before it is published. Returns the format for those who get it: the one with which a list
+// of this name was imported here, or else the last one.
 QString CheckPriceUpdate(TVakDbs &database, const QString &file, RunReport &report);
 
 // Marks the day of the last import by a row that belongs to no part.

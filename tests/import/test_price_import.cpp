@@ -216,7 +216,8 @@ TEST_F(PriceImports, KnowHowEachListIsRead)
     config.WriteBool(key + u"FelderFormat\\Hochkommata"_s, true);
     config.WriteBool(u"VIEWER\\Preis\\PreisAnBestNr"_s, true);
     Map({u"Preis BestNr"_s, {}, u"PREISE.P_PREIS"_s, u"Preis WKZ"_s, u"Preis LKZ"_s});
-    const QString format = CheckPriceUpdate(database, catalogue.folder.Path(u"prices.csv"_s), RunReport::None());
+    const QString corrected = catalogue.folder.Write(u"prices.csv"_s, "T1;13;EUR;DE\n");
+    const QString format = CheckPriceUpdate(database, corrected, RunReport::None());
     EXPECT_EQ(format, u"PriceFormat=;/0000100/MaterialNr/Preis Preis/Preis WKZ/Preis LKZ/Aktion beim Import"_s);
     const QString other = catalogue.folder.Write(u"other.csv"_s, "B7\t\t5\tEUR\tDE\n");
     const QString otherFormat = CheckPriceUpdate(database, other, RunReport::None());
