@@ -592,8 +592,11 @@ QString TPrintDataObjectBaseStkListen::GetCurrentImageFile()
     if (ImagesDone())
         return {};
     Image &image = m_images[size_t(UsesSheetIndex() ? Data.SheetIndex : Data.ImageIndex)];
-    if (!image.file)
+    if (!image.file) {
         image.file = ProvideDrawing(image.row, m_language);
+        if (image.file->isEmpty()) // there is none in the language of the book
+            image.file = ProvideDrawing(image.row, GetDbs().GetConfig().GetDataBaseLanguage());
+    }
     return *image.file;
 }
 

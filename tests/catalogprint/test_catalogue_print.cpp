@@ -357,6 +357,9 @@ TEST_F(CataloguePrintRun, NamesADrawingThatCannotBeRead)
     TVakRecord sheet;
     ASSERT_TRUE(catalogue.database.GetRecord(sheet, u"IMAGES"_s, {u"I_TIFFNAME"_s}, {u"HY-110"_s}));
     const QString name = sheet.ValueOrEmpty(u"I_IMAGES"_s);
+    // It is also there for books in a language that it lacks.
+    catalogue.database.UpdateRecord(u"POOL"_s, {u"P_IMAGES"_s}, {name},
+                                    {{u"P_SPRACH"_s, catalogue.config.GetDataBaseLanguage()}}, nullptr);
     type.AddChild<TPrintPage>().AddChild<TPrintStkDrawingObject>();
     const QString pages = Print({u"HY-110"_s}).join(u'|');
     EXPECT_TRUE(pages.contains(u"Zeichnung "_s + name + u" kann nicht"_s)) << qPrintable(pages);
