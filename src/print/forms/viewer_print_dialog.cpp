@@ -174,7 +174,7 @@ void TFormPrintViewerSelectDlg::Run()
                          .assembly = m_assembly,
                          .namedValues = ReadControlFileValues(GetSelected()->ControlFile),
                          .languages = languages,
-                         .language = HasLanguageChoice() ? languages.first() : GetDataBaseLanguage()};
+                         .language = HasLanguageChoice() ? languages.value(0) : GetDataBaseLanguage()};
     // Whoever prints owns it from here on.
     print.config.reset(static_cast<TPrintConfigBase *>(m_printConfigs->TakeChild(*config).release()));
     print.config->SetConfig(GetConfig());
