@@ -54,12 +54,6 @@ bool TPrintPropertyFont::IsEqual(const TPrintProperty &other) const
     return PrintFont.IsEqual(Same(other).PrintFont) && RowHeight == Same(other).RowHeight;
 }
 
-bool TPrintPropertyFont::IsDefault() const
-{
-    const TPrintProperty *above = FindInheritedProperty();
-    return above && IsEqual(*above);
-}
-
 void TPrintPropertyFont::LoadFromConfig(TVakConfig &config, const QString &key)
 {
     const QString font = key + "\\TFont"_L1;
@@ -122,44 +116,4 @@ void TPrintPropertyFont::ApplyParentChange(const TPrintProperty &newValue, const
     if (RowHeight == Same(oldValue).RowHeight)
         RowHeight = Same(newValue).RowHeight;
     PropagateToChildren(*before);
-}
-
-void TPrintPropertyFont::TakeInheritedValue()
-{
-    if (const TPrintProperty *above = FindInheritedProperty())
-        Assign(*above);
-}
-
-void TPrintPropertyFontHeadline::Assign(const TPrintProperty &source)
-{
-    TPrintPropertyFont::Assign(source);
-    IsActive = static_cast<const TPrintPropertyFontHeadline &>(source).IsActive;
-}
-
-bool TPrintPropertyFontHeadline::IsEqual(const TPrintProperty &other) const
-{
-    return TPrintPropertyFont::IsEqual(other) &&
-           IsActive == static_cast<const TPrintPropertyFontHeadline &>(other).IsActive;
-}
-
-void TPrintPropertyFontHeadline::LoadFromConfig(TVakConfig &config, const QString &key)
-{
-    IsActive = config.ReadBool(key + "\\IsActive"_L1, false);
-    TPrintPropertyFont::LoadFromConfig(config, key + "\\Value"_L1);
-}
-
-void TPrintPropertyFontHeadline::SaveToConfig(TVakConfig &config, const QString &key) const
-{
-    config.WriteBool(key + "\\IsActive"_L1, IsActive);
-    TPrintPropertyFont::SaveToConfig(config, key + "\\Value"_L1);
-}
-
-QString TPrintPropertyFontHeadline::GetDisplayText() const
-{
-    return IsActive ? TPrintPropertyFont::GetDisplayText() : TranslateText(u"!!Nicht aktiv"_s);
-}
-
-std::unique_ptr<TPrintProperty> TPrintPropertyFontHeadline::NewOfSameClass() const
-{
-    return std::make_unique<TPrintPropertyFontHeadline>();
 }

@@ -22,7 +22,7 @@ struct TCVPrintFont {
 };
 
 // Inherited from the object above, and following its changes.
-class TPrintPropertyFont : public PrintPropertyOf<TPrintPropertyFont>
+class TPrintPropertyFont : public PrintPropertyOf<TPrintPropertyFont, InheritedPrintProperty>
 {
 public:
     TCVPrintFont PrintFont;
@@ -31,30 +31,15 @@ public:
     QString GetClassName() const override { return u"TPrintPropertyFont"_s; }
     void Assign(const TPrintProperty &source) override;
     bool IsEqual(const TPrintProperty &other) const override;
-    bool IsDefault() const override;
     void LoadFromConfig(TVakConfig &config, const QString &key) override;
     void SaveToConfig(TVakConfig &config, const QString &key) const override;
     QString GetDisplayText() const override;
     void ApplyParentChange(const TPrintProperty &newValue, const TPrintProperty &oldValue) override;
-
-protected:
-    void TakeInheritedValue() override;
 };
 
 // For headings, when it is active.
-class TPrintPropertyFontHeadline : public TPrintPropertyFont
+class TPrintPropertyFontHeadline : public PrintActiveProperty<TPrintPropertyFontHeadline, TPrintPropertyFont>
 {
 public:
-    bool IsActive = false;
-
     QString GetClassName() const override { return u"TPrintPropertyFontHeadline"_s; }
-    void Assign(const TPrintProperty &source) override;
-    bool IsEqual(const TPrintProperty &other) const override;
-    bool IsDefault() const override { return !IsActive; }
-    void LoadFromConfig(TVakConfig &config, const QString &key) override;
-    void SaveToConfig(TVakConfig &config, const QString &key) const override;
-    QString GetDisplayText() const override;
-
-protected:
-    std::unique_ptr<TPrintProperty> NewOfSameClass() const override;
 };

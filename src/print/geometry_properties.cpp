@@ -139,12 +139,6 @@ void TPrintPropertyOffset::ApplyParentChange(const TPrintProperty &newValue, con
     PropagateToChildren(*before);
 }
 
-void TPrintPropertyOffset::TakeInheritedValue()
-{
-    if (const TPrintProperty *above = FindInheritedProperty())
-        Assign(*above);
-}
-
 bool TPrintPropertyAlign::HasMargins() const
 {
     return std::max({Margins.left(), Margins.top(), Margins.right(), Margins.bottom()}) > 0;
@@ -160,17 +154,6 @@ quint8 TPrintPropertyAlign::GetVerticalAlign() const
 {
     constexpr quint8 byRow[] = {0, 2, 1};
     return Alignment > 8 ? 0 : byRow[Alignment / 3];
-}
-
-void TPrintPropertyAlign::Assign(const TPrintProperty &source)
-{
-    Alignment = Same(source).Alignment;
-    Margins = Same(source).Margins;
-}
-
-bool TPrintPropertyAlign::IsEqual(const TPrintProperty &other) const
-{
-    return Alignment == Same(other).Alignment && Margins == Same(other).Margins;
 }
 
 void TPrintPropertyAlign::LoadFromConfig(TVakConfig &config, const QString &key)
@@ -200,12 +183,6 @@ QString TPrintPropertyAlign::GetDisplayText() const
            QStringList{margin(u"!!L"_s, Margins.left()), margin(u"!!O"_s, Margins.top()),
                        margin(u"!!R"_s, Margins.right()), margin(u"!!U"_s, Margins.bottom())}
                .join(u' ');
-}
-
-bool TPrintPropertyPageSize::IsDefault() const
-{
-    const TPrintProperty *above = FindInheritedProperty();
-    return above && IsEqual(*above);
 }
 
 void TPrintPropertyPageSize::LoadFromConfig(TVakConfig &config, const QString &key)
@@ -239,23 +216,6 @@ void TPrintPropertyPageSize::ApplyParentChange(const TPrintProperty &newValue, c
     const std::unique_ptr<TPrintProperty> before = CreateCopy();
     Assign(newValue);
     PropagateToChildren(*before);
-}
-
-void TPrintPropertyPageSize::TakeInheritedValue()
-{
-    if (const TPrintProperty *above = FindInheritedProperty())
-        Assign(*above);
-}
-
-void TPrintPropertyAutoPageSize::Assign(const TPrintProperty &source)
-{
-    FromSize = Same(source).FromSize;
-    ToSize = Same(source).ToSize;
-}
-
-bool TPrintPropertyAutoPageSize::IsEqual(const TPrintProperty &other) const
-{
-    return FromSize == Same(other).FromSize && ToSize == Same(other).ToSize;
 }
 
 void TPrintPropertyAutoPageSize::LoadFromConfig(TVakConfig &config, const QString &key)

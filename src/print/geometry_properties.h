@@ -31,25 +31,22 @@ public:
     QString GetDisplayText() const override;
 };
 
-class TPrintPropertyOffset : public PrintPropertyOf<TPrintPropertyOffset>
+class TPrintPropertyOffset : public PrintMembersProperty<TPrintPropertyOffset, InheritedPrintProperty>
 {
 public:
     TPrintOffset Offset;
 
     QString GetClassName() const override { return u"TPrintPropertyOffset"_s; }
-    void Assign(const TPrintProperty &source) override { Offset = Same(source).Offset; }
-    bool IsEqual(const TPrintProperty &other) const override { return Offset == Same(other).Offset; }
+    static auto Values(auto &property) { return std::tie(property.Offset); }
+    bool IsDefault() const override { return false; }
     void LoadFromConfig(TVakConfig &config, const QString &key) override;
     void SaveToConfig(TVakConfig &config, const QString &key) const override;
     QString GetDisplayText() const override;
     void ApplyParentChange(const TPrintProperty &newValue, const TPrintProperty &oldValue) override;
-
-protected:
-    void TakeInheritedValue() override;
 };
 
 // Where a text lies in its box, row by row from the top left, and the free space inside the box.
-class TPrintPropertyAlign : public PrintPropertyOf<TPrintPropertyAlign>
+class TPrintPropertyAlign : public PrintMembersProperty<TPrintPropertyAlign>
 {
 public:
     quint8 Alignment = 0; // see PrintPlacementNames
@@ -60,34 +57,28 @@ public:
     quint8 GetVerticalAlign() const;   // 0 top, 1 bottom, 2 middle
 
     QString GetClassName() const override { return u"TPrintPropertyAlign"_s; }
-    void Assign(const TPrintProperty &source) override;
-    bool IsEqual(const TPrintProperty &other) const override;
+    static auto Values(auto &property) { return std::tie(property.Alignment, property.Margins); }
     bool IsDefault() const override { return Alignment == 0 && Margins.isNull(); }
     void LoadFromConfig(TVakConfig &config, const QString &key) override;
     void SaveToConfig(TVakConfig &config, const QString &key) const override;
     QString GetDisplayText() const override;
 };
 
-class TPrintPropertyPageSize : public PrintPropertyOf<TPrintPropertyPageSize>
+class TPrintPropertyPageSize : public PrintMembersProperty<TPrintPropertyPageSize, InheritedPrintProperty>
 {
 public:
     TPageSizeValue PageSize;
 
     QString GetClassName() const override { return u"TPrintPropertyPageSize"_s; }
-    void Assign(const TPrintProperty &source) override { PageSize = Same(source).PageSize; }
-    bool IsEqual(const TPrintProperty &other) const override { return PageSize == Same(other).PageSize; }
-    bool IsDefault() const override;
+    static auto Values(auto &property) { return std::tie(property.PageSize); }
     void LoadFromConfig(TVakConfig &config, const QString &key) override;
     void SaveToConfig(TVakConfig &config, const QString &key) const override;
     QString GetDisplayText() const override;
     void ApplyParentChange(const TPrintProperty &newValue, const TPrintProperty &oldValue) override;
-
-protected:
-    void TakeInheritedValue() override;
 };
 
 // The page is printed for drawings larger than the first and at most as large as the second size; 0: no limit.
-class TPrintPropertyAutoPageSize : public PrintPropertyOf<TPrintPropertyAutoPageSize>
+class TPrintPropertyAutoPageSize : public PrintMembersProperty<TPrintPropertyAutoPageSize>
 {
 public:
     // The longer sides by code, from DIN A4 on.
@@ -99,8 +90,7 @@ public:
     bool KeyWasMissing = false; // when it was loaded
 
     QString GetClassName() const override { return u"TPrintPropertyAutoPageSize"_s; }
-    void Assign(const TPrintProperty &source) override;
-    bool IsEqual(const TPrintProperty &other) const override;
+    static auto Values(auto &property) { return std::tie(property.FromSize, property.ToSize); }
     bool IsDefault() const override { return FromSize == 0 && ToSize == 0; }
     void LoadFromConfig(TVakConfig &config, const QString &key) override;
     void SaveToConfig(TVakConfig &config, const QString &key) const override;

@@ -64,6 +64,18 @@ TPrintProperty *TPrintProperty::FindInheritedProperty() const
     return nullptr;
 }
 
+bool InheritedPrintProperty::IsDefault() const
+{
+    const TPrintProperty *above = FindInheritedProperty();
+    return above && IsEqual(*above);
+}
+
+void InheritedPrintProperty::TakeInheritedValue()
+{
+    if (const TPrintProperty *above = FindInheritedProperty())
+        Assign(*above);
+}
+
 void TPrintProperty::PropagateToChildren(const TPrintProperty &oldValue) const
 {
     for (int i = 0; m_owner && i < m_owner->GetChildCount(); ++i)

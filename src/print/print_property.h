@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/translation.h"
 #include "print/print_object.h"
 
 #include <QPoint>
@@ -69,6 +70,16 @@ private:
 // Those that a kind of object has no use for.
 void DisableProperties(std::initializer_list<TPrintProperty *> properties);
 
+// A property that starts with the value of the one above.
+class InheritedPrintProperty : public TPrintProperty
+{
+public:
+    bool IsDefault() const override;
+
+protected:
+    void TakeInheritedValue() override;
+};
+
 // Gives a property class its name and its copies: class TPrintPropertyX : public PrintPropertyOf<TPrintPropertyX>.
 // Other bases than TPrintProperty come second.
 template <typename Class, typename Base = TPrintProperty>
@@ -77,6 +88,54 @@ class PrintPropertyOf : public Base
 protected:
     std::unique_ptr<TPrintProperty> NewOfSameClass() const override { return std::make_unique<Class>(); }
     static const Class &Same(const TPrintProperty &property) { return static_cast<const Class &>(property); }
+};
+
+// A property whose value is several members. Class::Values ties them.
+template <typename Class, typename Base = TPrintProperty>
+class PrintMembersProperty : public PrintPropertyOf<Class, Base>
+{
+public:
+    void Assign(const TPrintProperty &source) override
+    {
+        Class::Values(static_cast<Class &>(*this)) = Class::Values(this->Same(source));
+    }
+    bool IsEqual(const TPrintProperty &other) const override
+    {
+        return Class::Values(this->Same(*this)) == Class::Values(this->Same(other));
+    }
+};
+
+// A property that counts only when it is active, with the value of its base.
+template <typename Class, typename Base>
+class PrintActiveProperty : public PrintPropertyOf<Class, Base>
+{
+public:
+    bool IsActive = false;
+
+    void Assign(const TPrintProperty &source) override
+    {
+        Base::Assign(source);
+        IsActive = this->Same(source).IsActive;
+    }
+    bool IsEqual(const TPrintProperty &other) const override
+    {
+        return Base::IsEqual(other) && IsActive == this->Same(other).IsActive;
+    }
+    bool IsDefault() const override { return !IsActive; }
+    void LoadFromConfig(TVakConfig &config, const QString &key) override
+    {
+        IsActive = config.ReadBool(key + "\\IsActive"_L1, false);
+        Base::LoadFromConfig(config, key + "\\Value"_L1);
+    }
+    void SaveToConfig(TVakConfig &config, const QString &key) const override
+    {
+        config.WriteBool(key + "\\IsActive"_L1, IsActive);
+        Base::SaveToConfig(config, key + "\\Value"_L1);
+    }
+    QString GetDisplayText() const override
+    {
+        return IsActive ? Base::GetDisplayText() : TranslateText(u"!!Nicht aktiv"_s);
+    }
 };
 
 // The dialogs of the properties and the forms of the objects, by class name. The forms register theirs.

@@ -46,11 +46,6 @@ void TPrintPropertyBool::SetChoice(int index)
         Value = index == 1;
 }
 
-std::unique_ptr<TPrintProperty> TPrintPropertyBoolWithParent::NewOfSameClass() const
-{
-    return std::make_unique<TPrintPropertyBoolWithParent>();
-}
-
 void TPrintPropertyBoolWithParent::TakeInheritedValue()
 {
     if (const TPrintProperty *above = FindInheritedProperty())
@@ -78,11 +73,6 @@ QString TPrintPropertyDimension::GetDisplayText() const
     return ToLocaleDecimalText(FloatToTextDot(ToDisplayUnit(GetMassSystem(), Value)));
 }
 
-std::unique_ptr<TPrintProperty> TPrintPropertyDimension::NewOfSameClass() const
-{
-    return std::make_unique<TPrintPropertyDimension>();
-}
-
 void PrintChoiceProperty::Assign(const TPrintProperty &source)
 {
     Value = static_cast<const PrintChoiceProperty &>(source).Value;
@@ -108,60 +98,22 @@ QStringList PrintChoiceProperty::FillChoices() const
     return Translated(GetChoices());
 }
 
-const QStringList &TPrintPropertyMassSystem::GetChoices() const
-{
-    static const QStringList choices = {GetUnitName(msCentimetres), GetUnitName(msInches)};
-    return choices;
-}
-
-const QStringList &TPrintPropertySatz::GetChoices() const
-{
-    static const QStringList choices = {u"!!Vorder- und Rückseiten"_s, u"!!Rückseiten"_s, u"!!Vorderseiten"_s};
-    return choices;
-}
-
-const QStringList &TPrintPropertyAutoA3Old::GetChoices() const
-{
-    static const QStringList choices = {u"!!bei allen Zeichnungen"_s, u"!!bei A4 Zeichnungen"_s,
-                                        u"!!bei A3 Zeichnungen"_s};
-    return choices;
-}
-
-const QStringList &TPrintPropertyStkPageType::GetChoices() const
-{
-    static const QStringList choices = {u"!!normale Seite"_s,    u"!!Zeichnungsseite"_s,
-                                        u"!!Stücklistenseite"_s, u"!!Startseite"_s,
-                                        u"!!Endseite"_s,         u"!!Seite mit Zeichnungen und Stücklisten"_s};
-    return choices;
-}
-
-const QStringList &TPrintPropertyBandDataControl::GetChoices() const
-{
-    static const QStringList choices = {u"!!keine Einschränkungen"_s, u"!!Daten anliegen"_s, u"!!am Anfang der Liste"_s,
-                                        u"!!das Listenende erreicht ist"_s};
-    return choices;
-}
-
-const QStringList &TPrintPropertyPageAtEnd::GetChoices() const
-{
-    static const QStringList choices = {u"!!Normal"_s, u"!!Seite am Ende des Drucks anfügen"_s,
-                                        u"!!Seite am Ende des Drucks anfügen und Füllseite einfügen"_s};
-    return choices;
-}
-
-const QStringList &TPrintPropertyPageNotPrintAsEndPage::GetChoices() const
-{
-    static const QStringList choices = {
-        u"!!Normal"_s, u"!!Nicht als Rückseite drucken, wenn nach der Seite keine Daten mehr anliegen"_s,
-        u"!!Nicht als Vorderseite drucken, wenn nach der Seite keine Daten mehr anliegen"_s};
-    return choices;
-}
-
-const QStringList &TPrintPropertyGalleryDirection::GetChoices() const
-{
-    static const QStringList choices = {u"!!Links nach Rechts"_s, u"!!Oben nach Unten"_s};
-    return choices;
-}
+const QStringList TPrintPropertyMassSystem::Choices = {GetUnitName(msCentimetres), GetUnitName(msInches)};
+const QStringList TPrintPropertySatz::Choices = {u"!!Vorder- und Rückseiten"_s, u"!!Rückseiten"_s, u"!!Vorderseiten"_s};
+const QStringList TPrintPropertyAutoA3Old::Choices = {u"!!bei allen Zeichnungen"_s, u"!!bei A4 Zeichnungen"_s,
+                                                      u"!!bei A3 Zeichnungen"_s};
+const QStringList TPrintPropertyStkPageType::Choices = {
+    u"!!normale Seite"_s, u"!!Zeichnungsseite"_s, u"!!Stücklistenseite"_s,
+    u"!!Startseite"_s,    u"!!Endseite"_s,        u"!!Seite mit Zeichnungen und Stücklisten"_s};
+const QStringList TPrintPropertyBandDataControl::Choices = {u"!!keine Einschränkungen"_s, u"!!Daten anliegen"_s,
+                                                            u"!!am Anfang der Liste"_s,
+                                                            u"!!das Listenende erreicht ist"_s};
+const QStringList TPrintPropertyPageAtEnd::Choices = {u"!!Normal"_s, u"!!Seite am Ende des Drucks anfügen"_s,
+                                                      u"!!Seite am Ende des Drucks anfügen und Füllseite einfügen"_s};
+const QStringList TPrintPropertyPageNotPrintAsEndPage::Choices = {
+    u"!!Normal"_s, u"!!Nicht als Rückseite drucken, wenn nach der Seite keine Daten mehr anliegen"_s,
+    u"!!Nicht als Vorderseite drucken, wenn nach der Seite keine Daten mehr anliegen"_s};
+const QStringList TPrintPropertyGalleryDirection::Choices = {u"!!Links nach Rechts"_s, u"!!Oben nach Unten"_s};
 
 void TPrintPropertyColor::LoadFromConfig(TVakConfig &config, const QString &key)
 {
@@ -184,40 +136,6 @@ QString TPrintPropertyColor::GetDisplayText() const
         return TranslateText(u"!!Transparent"_s);
     const QRgb color = ToPrintColor(Value.Color);
     return TranslateText(u"!!Farbe:"_s) + u" R:%1 G:%2 B:%3"_s.arg(qRed(color)).arg(qGreen(color)).arg(qBlue(color));
-}
-
-void TPrintPropertyColorSecondRow::Assign(const TPrintProperty &source)
-{
-    TPrintPropertyColor::Assign(source);
-    Active = static_cast<const TPrintPropertyColorSecondRow &>(source).Active;
-}
-
-bool TPrintPropertyColorSecondRow::IsEqual(const TPrintProperty &other) const
-{
-    return TPrintPropertyColor::IsEqual(other) &&
-           Active == static_cast<const TPrintPropertyColorSecondRow &>(other).Active;
-}
-
-void TPrintPropertyColorSecondRow::LoadFromConfig(TVakConfig &config, const QString &key)
-{
-    Active = config.ReadBool(key + "\\IsActive"_L1, false);
-    TPrintPropertyColor::LoadFromConfig(config, key + "\\Value"_L1);
-}
-
-void TPrintPropertyColorSecondRow::SaveToConfig(TVakConfig &config, const QString &key) const
-{
-    config.WriteBool(key + "\\IsActive"_L1, Active);
-    TPrintPropertyColor::SaveToConfig(config, key + "\\Value"_L1);
-}
-
-QString TPrintPropertyColorSecondRow::GetDisplayText() const
-{
-    return Active ? TPrintPropertyColor::GetDisplayText() : TranslateText(u"!!Nicht aktiv"_s);
-}
-
-std::unique_ptr<TPrintProperty> TPrintPropertyColorSecondRow::NewOfSameClass() const
-{
-    return std::make_unique<TPrintPropertyColorSecondRow>();
 }
 
 void TPrintPropertyFillChar::LoadFromConfig(TVakConfig &config, const QString &key)

@@ -43,14 +43,13 @@ public:
 };
 
 // Follows the object above.
-class TPrintPropertyBoolWithParent : public TPrintPropertyBool
+class TPrintPropertyBoolWithParent : public PrintPropertyOf<TPrintPropertyBoolWithParent, TPrintPropertyBool>
 {
 public:
     QString GetClassName() const override { return u"TPrintPropertyBoolWithParent"_s; }
     void ApplyParentChange(const TPrintProperty &newValue, const TPrintProperty &oldValue) override;
 
 protected:
-    std::unique_ptr<TPrintProperty> NewOfSameClass() const override;
     void TakeInheritedValue() override;
 };
 
@@ -73,15 +72,12 @@ public:
 };
 
 // A length in tenths of a millimetre.
-class TPrintPropertyDimension : public TPrintPropertyInteger
+class TPrintPropertyDimension : public PrintPropertyOf<TPrintPropertyDimension, TPrintPropertyInteger>
 {
 public:
     TPrintPropertyDimension() { EditKind = ByLength; }
     QString GetClassName() const override { return u"TPrintPropertyDimension"_s; }
     QString GetDisplayText() const override;
-
-protected:
-    std::unique_ptr<TPrintProperty> NewOfSameClass() const override;
 };
 
 // One of fixed choices, by its index.
@@ -104,85 +100,76 @@ protected:
     virtual const QStringList &GetChoices() const = 0; // marked
 };
 
-class TPrintPropertyMassSystem : public PrintPropertyOf<TPrintPropertyMassSystem, PrintChoiceProperty>
+// With the choices in Class::Choices.
+template <typename Class>
+class PrintChoicesOf : public PrintPropertyOf<Class, PrintChoiceProperty>
+{
+protected:
+    const QStringList &GetChoices() const override { return Class::Choices; }
+};
+
+class TPrintPropertyMassSystem : public PrintChoicesOf<TPrintPropertyMassSystem>
 {
 public:
+    static const QStringList Choices;
     QString GetClassName() const override { return u"TPrintPropertyMassSystem"_s; }
     bool IsDefault() const override { return false; }
-
-protected:
-    const QStringList &GetChoices() const override;
 };
 
 // On which side of a sheet something is printed.
-class TPrintPropertySatz : public PrintPropertyOf<TPrintPropertySatz, PrintChoiceProperty>
+class TPrintPropertySatz : public PrintChoicesOf<TPrintPropertySatz>
 {
 public:
+    static const QStringList Choices;
     enum { BothSides, BackPages, FrontPages };
     QString GetClassName() const override { return u"TPrintPropertySatz"_s; }
-
-protected:
-    const QStringList &GetChoices() const override;
 };
 
 // An older form of TPrintPropertyAutoPageSize.
-class TPrintPropertyAutoA3Old : public PrintPropertyOf<TPrintPropertyAutoA3Old, PrintChoiceProperty>
+class TPrintPropertyAutoA3Old : public PrintChoicesOf<TPrintPropertyAutoA3Old>
 {
 public:
+    static const QStringList Choices;
     QString GetClassName() const override { return u"TPrintPropertyAutoA3Old"_s; }
-
-protected:
-    const QStringList &GetChoices() const override;
 };
 
-class TPrintPropertyStkPageType : public PrintPropertyOf<TPrintPropertyStkPageType, PrintChoiceProperty>
+class TPrintPropertyStkPageType : public PrintChoicesOf<TPrintPropertyStkPageType>
 {
 public:
+    static const QStringList Choices;
     enum { NormalPage, DrawingPage, PartsListPage, StartPage, EndPage, DrawingAndPartsListPage };
     QString GetClassName() const override { return u"TPrintPropertyStkPageType"_s; }
-
-protected:
-    const QStringList &GetChoices() const override;
 };
 
-class TPrintPropertyBandDataControl : public PrintPropertyOf<TPrintPropertyBandDataControl, PrintChoiceProperty>
+class TPrintPropertyBandDataControl : public PrintChoicesOf<TPrintPropertyBandDataControl>
 {
 public:
+    static const QStringList Choices;
     enum { Always, WithData, AtListStart, AtListEnd };
     QString GetClassName() const override { return u"TPrintPropertyBandDataControl"_s; }
-
-protected:
-    const QStringList &GetChoices() const override;
 };
 
-class TPrintPropertyPageAtEnd : public PrintPropertyOf<TPrintPropertyPageAtEnd, PrintChoiceProperty>
+class TPrintPropertyPageAtEnd : public PrintChoicesOf<TPrintPropertyPageAtEnd>
 {
 public:
+    static const QStringList Choices;
     QString GetClassName() const override { return u"TPrintPropertyPageAtEnd"_s; }
-
-protected:
-    const QStringList &GetChoices() const override;
 };
 
-class TPrintPropertyPageNotPrintAsEndPage
-    : public PrintPropertyOf<TPrintPropertyPageNotPrintAsEndPage, PrintChoiceProperty>
+class TPrintPropertyPageNotPrintAsEndPage : public PrintChoicesOf<TPrintPropertyPageNotPrintAsEndPage>
 {
 public:
+    static const QStringList Choices;
     enum { Normal, NotAsBackPage, NotAsFrontPage };
     QString GetClassName() const override { return u"TPrintPropertyPageNotPrintAsEndPage"_s; }
-
-protected:
-    const QStringList &GetChoices() const override;
 };
 
-class TPrintPropertyGalleryDirection : public PrintPropertyOf<TPrintPropertyGalleryDirection, PrintChoiceProperty>
+class TPrintPropertyGalleryDirection : public PrintChoicesOf<TPrintPropertyGalleryDirection>
 {
 public:
+    static const QStringList Choices;
     enum { LeftToRight, TopToBottom };
     QString GetClassName() const override { return u"TPrintPropertyGalleryDirection"_s; }
-
-protected:
-    const QStringList &GetChoices() const override;
 };
 
 struct PrintColor {
@@ -203,21 +190,12 @@ public:
 };
 
 // Of every second row, when it is active.
-class TPrintPropertyColorSecondRow : public TPrintPropertyColor
+class TPrintPropertyColorSecondRow : public PrintActiveProperty<TPrintPropertyColorSecondRow, TPrintPropertyColor>
 {
 public:
-    bool Active = false;
+    bool &Active = IsActive;
 
     QString GetClassName() const override { return u"TPrintPropertyColorSecondRow"_s; }
-    void Assign(const TPrintProperty &source) override;
-    bool IsEqual(const TPrintProperty &other) const override;
-    bool IsDefault() const override { return !Active; }
-    void LoadFromConfig(TVakConfig &config, const QString &key) override;
-    void SaveToConfig(TVakConfig &config, const QString &key) const override;
-    QString GetDisplayText() const override;
-
-protected:
-    std::unique_ptr<TPrintProperty> NewOfSameClass() const override;
 };
 
 // Characters that lead from a text to the edge of its box.

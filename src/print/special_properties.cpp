@@ -15,20 +15,6 @@ constexpr BoxLine boxLines[] = {{"\\LineLeft\\Size"_L1, &TPrintPropertyFormularF
                                 {"\\LineBottom\\Size"_L1, &TPrintPropertyFormularFieldElement::LineBottom}};
 } // namespace
 
-void TPrintPropertyFormularFieldStyle::Assign(const TPrintProperty &source)
-{
-    const TPrintPropertyFormularFieldStyle &other = Same(source);
-    Fields = other.Fields;
-    Width = other.Width;
-    Height = other.Height;
-}
-
-bool TPrintPropertyFormularFieldStyle::IsEqual(const TPrintProperty &other) const
-{
-    const TPrintPropertyFormularFieldStyle &same = Same(other);
-    return Fields == same.Fields && Width == same.Width && Height == same.Height;
-}
-
 void TPrintPropertyFormularFieldStyle::LoadFromConfig(TVakConfig &config, const QString &key)
 {
     Fields.clear();

@@ -14,7 +14,7 @@ struct TPrintPropertyFormularFieldElement {
 };
 
 // The boxes of a text that looks as on a form to be filled in by hand, from left to right.
-class TPrintPropertyFormularFieldStyle : public PrintPropertyOf<TPrintPropertyFormularFieldStyle>
+class TPrintPropertyFormularFieldStyle : public PrintMembersProperty<TPrintPropertyFormularFieldStyle>
 {
 public:
     static constexpr double DefaultWidth = 50;
@@ -25,8 +25,7 @@ public:
     double Height = DefaultHeight;
 
     QString GetClassName() const override { return u"TPrintPropertyFormularFieldStyle"_s; }
-    void Assign(const TPrintProperty &source) override;
-    bool IsEqual(const TPrintProperty &other) const override;
+    static auto Values(auto &property) { return std::tie(property.Fields, property.Width, property.Height); }
     void LoadFromConfig(TVakConfig &config, const QString &key) override;
     void SaveToConfig(TVakConfig &config, const QString &key) const override;
     QString GetDisplayText() const override;
