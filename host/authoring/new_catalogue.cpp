@@ -123,15 +123,12 @@ void MakeCatalogue(Catalogue &catalogue, const NewCatalogue &wanted)
 }
 
 NewCatalogueForm::NewCatalogueForm(QObject *owner, Catalogue &catalogue)
-    : TCVForm(owner), m_catalogue(catalogue), m_folder(new PathEdit(PathEdit::Folder)), m_name(new QLineEdit),
-      m_type(new QComboBox)
+    : TCVForm(owner), m_catalogue(catalogue), m_folder(Named(u"Folder"_s, new PathEdit(PathEdit::Folder))),
+      m_name(Named(u"Name"_s, new QLineEdit)), m_type(Named(u"DatabaseType"_s, new QComboBox))
 {
     setObjectName(u"NewCatalogueForm"_s);
     setWindowTitle(u"!!Neuer Katalog"_s);
-    m_folder->setObjectName(u"Folder"_s);
     m_folder->setMinimumWidth(TextWidth(*this, 50));
-    m_name->setObjectName(u"Name"_s);
-    m_type->setObjectName(u"DatabaseType"_s);
     auto *title = new TCVTitle(u"!!Ein leerer Katalog mit den üblichen Einstellungen"_s);
     title->SetSubCaption(u"!!Der Name unterscheidet ihn bei den Empfängern von anderen Katalogen."_s);
     auto *buttons = new TCVButtonPanel(dsDialog, {btOK, btAbbrechen});

@@ -80,12 +80,13 @@ class LineLabel : public QLabel
 } // namespace
 
 AssemblyView::AssemblyView(TVakForm &form, const PluginLibrary &library)
-    : m_form(form), m_library(library), m_heading(new QLabel), m_orderButton(new QToolButton),
-      m_order(new QAction(this)), m_replacement(new LineLabel), m_headingLines(new QLabel), m_sheetTabs(new QTabBar),
-      m_drawing(new DrawingPanel), m_noDrawing(new QLabel), m_list(new DataGrid), m_related(new RelatedPanels(library)),
-      m_notes(new NotesPanel)
+    : m_form(form), m_library(library), m_heading(Named(u"Heading"_s, new QLabel)),
+      m_orderButton(Named(u"OrderPart"_s, new QToolButton)), m_order(new QAction(this)),
+      m_replacement(Named(u"Replacement"_s, new LineLabel)), m_headingLines(Named(u"HeadingLines"_s, new QLabel)),
+      m_sheetTabs(Named(u"Sheets"_s, new QTabBar)), m_drawing(new DrawingPanel),
+      m_noDrawing(Named(u"NoDrawing"_s, new QLabel)), m_list(Named(u"PartsList"_s, new DataGrid)),
+      m_related(new RelatedPanels(library)), m_notes(new NotesPanel)
 {
-    m_heading->setObjectName(u"Heading"_s);
     m_heading->setTextFormat(Qt::PlainText);
     m_heading->setWordWrap(true);
     QFont bold = m_heading->font();
@@ -96,24 +97,18 @@ AssemblyView::AssemblyView(TVakForm &form, const PluginLibrary &library)
     m_order->setShortcut(Qt::CTRL | Qt::Key_B);
     m_order->setVisible(false);
     m_order->setEnabled(false); // no part is selected
-    m_orderButton->setObjectName(u"OrderPart"_s);
     m_orderButton->setDefaultAction(m_order);
     m_orderButton->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     m_orderButton->hide();
-    m_replacement->setObjectName(u"Replacement"_s);
     m_replacement->setTextFormat(Qt::PlainText);
     m_replacement->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
-    m_headingLines->setObjectName(u"HeadingLines"_s);
     m_headingLines->setTextFormat(Qt::PlainText);
     m_headingLines->setWordWrap(true);
-    m_sheetTabs->setObjectName(u"Sheets"_s);
     m_sheetTabs->setDrawBase(false);
     m_sheetTabs->setExpanding(false);
-    m_noDrawing->setObjectName(u"NoDrawing"_s);
     m_noDrawing->setAlignment(Qt::AlignCenter);
     m_noDrawing->setWordWrap(true);
     m_noDrawing->hide();
-    m_list->setObjectName(u"PartsList"_s);
     m_list->SetMultiSelect(false);
 
     auto *drawings = new QWidget;

@@ -11,6 +11,7 @@
 #include "catalog/node_table.h"
 #include "documents/doc_server.h"
 #include "serialstart/chapter_tree.h"
+#include "ui/form_helpers.h"
 #include "ui/tool_bars.h"
 
 #include "base/ciphers.h"
@@ -114,9 +115,9 @@ TNavigationPath PathOf(const DataTreeItem &item)
 } // namespace
 
 CatalogueForm::CatalogueForm(QObject *owner, const PluginLibrary &library)
-    : TVakForm(owner), m_tree(new DataTree), m_pages(new QStackedWidget), m_contents(new QListWidget),
-      m_assembly(new AssemblyView(*this, library)), m_documents(new TVakKapitelTreeView(this)),
-      m_schematic(new SchematicView(*this, library))
+    : TVakForm(owner), m_tree(Named(u"Structure"_s, new DataTree)), m_pages(new QStackedWidget),
+      m_contents(Named(u"Contents"_s, new QListWidget)), m_assembly(new AssemblyView(*this, library)),
+      m_documents(new TVakKapitelTreeView(this)), m_schematic(new SchematicView(*this, library))
 {
     setObjectName(u"CatalogueForm"_s);
     const auto makeCommand = [this](const QString &name, const QString &picture, const QString &caption,
@@ -132,11 +133,9 @@ CatalogueForm::CatalogueForm(QObject *owner, const PluginLibrary &library)
     m_forward = makeCommand(u"Forward"_s, u"ImgForward"_s, u"!!Vorwärts"_s, QKeySequence::Forward,
                             [this] { GoTo(m_visit + 1); });
     NoteVisit();
-    m_tree->setObjectName(u"Structure"_s);
     auto *documents = new QWidget;
     new QVBoxLayout(documents);
     m_documents->EmbedInto(documents);
-    m_contents->setObjectName(u"Contents"_s);
     m_pages->addWidget(m_contents);
     m_pages->addWidget(m_assembly);
     m_pages->addWidget(documents);
@@ -151,8 +150,7 @@ CatalogueForm::CatalogueForm(QObject *owner, const PluginLibrary &library)
     m_tree->OnItemText = [this](const DataTreeItem &item, int) { return GetHeading(item); };
     m_tree->OnLoad = [this](DataTreeItem &item) { Fill(item); };
     m_tree->OnExpand = [this](DataTreeItem &item) { Fill(item); };
-    auto *menu = new QMenu(m_tree);
-    menu->setObjectName(u"AssemblyMenu"_s);
+    auto *menu = Named(u"AssemblyMenu"_s, new QMenu(m_tree));
     m_tree->OnSelect = [this, menu, &library] {
         if (DataTreeItem *item = m_tree->GetSelectedItem())
             ShowPage([&] { ShowItem(*item); });

@@ -16,11 +16,10 @@ DrawingPanel::DrawingPanel(QWidget *parent)
       m_zoomOut(m_toolBar->AddCommand(u"ZoomOut"_s, u"imgPanZoomMinus"_s, u"!!Verkleinern"_s)),
       m_showAll(m_toolBar->AddCommand(u"ShowAll"_s, u"imgPanExpand"_s, u"!!Ganze Zeichnung"_s)),
       m_showOverview(m_toolBar->AddCommand(u"ShowOverview"_s, u"imgPan"_s, u"!!Übersicht"_s)),
-      m_overview(new QFrame(this))
+      m_overview(Named(u"Overview"_s, new QFrame(this)))
 {
     (new QVBoxLayout(this))->setContentsMargins({});
     m_showOverview->setCheckable(true);
-    m_overview->setObjectName(u"Overview"_s);
     m_overview->setFrameStyle(QFrame::Box | QFrame::Plain);
     m_overview->setPalette(Qt::white); // as the drawing is; gives it a dark frame
     m_overview->hide();
@@ -117,8 +116,7 @@ void DrawingPanel::AddAnimationCommands()
         m_modelCommands.emplace_back(flag, action);
         connect(action, &QAction::triggered, this, Guarded([this, command] { m_view->ControlAnimation(command); }));
     };
-    m_animations = new QComboBox;
-    m_animations->setObjectName(u"Animations"_s);
+    m_animations = Named(u"Animations"_s, new QComboBox);
     m_animations->setToolTip(TranslateText(u"!!Animation"_s));
     m_chooseAnimation = m_toolBar->addWidget(m_animations);
     connect(m_animations, &QComboBox::activated, this, Guarded([this](int index) { m_view->PlayAnimation(index); }));

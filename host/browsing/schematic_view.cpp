@@ -4,6 +4,7 @@
 #include "host/library/plugin_library.h"
 
 #include "ui/data_grid.h"
+#include "ui/form_helpers.h"
 #include "ui/guarded.h"
 #include "ui/tool_bars.h"
 #include "ui/vak_form.h"
@@ -41,25 +42,21 @@ TGearLink MakeHotspot(const TVakRecord &record)
 } // namespace
 
 SchematicView::SchematicView(TVakForm &form, const PluginLibrary &library)
-    : m_form(form), m_library(library), m_heading(new QLabel), m_document(new QToolButton), m_sheetTabs(new QTabBar),
-      m_drawing(new DrawingPanel), m_itemList(new DataGrid), m_partList(new DataGrid)
+    : m_form(form), m_library(library), m_heading(Named(u"SchematicHeading"_s, new QLabel)),
+      m_document(Named(u"SchematicDocument"_s, new QToolButton)), m_sheetTabs(Named(u"SchematicSheets"_s, new QTabBar)),
+      m_drawing(Named(u"Schematic"_s, new DrawingPanel)), m_itemList(Named(u"SchematicItems"_s, new DataGrid)),
+      m_partList(Named(u"SchematicParts"_s, new DataGrid))
 {
-    m_heading->setObjectName(u"SchematicHeading"_s);
     m_heading->setTextFormat(Qt::PlainText);
     m_heading->setWordWrap(true);
     QFont bold = m_heading->font();
     bold.setBold(true);
     m_heading->setFont(bold);
-    m_document->setObjectName(u"SchematicDocument"_s);
     m_document->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     m_document->setAutoRaise(true);
-    m_sheetTabs->setObjectName(u"SchematicSheets"_s);
     m_sheetTabs->setDrawBase(false);
     m_sheetTabs->setExpanding(false);
-    m_drawing->setObjectName(u"Schematic"_s);
-    m_itemList->setObjectName(u"SchematicItems"_s);
     m_itemList->SetMultiSelect(false);
-    m_partList->setObjectName(u"SchematicParts"_s);
     m_partList->SetMultiSelect(false);
 
     auto *heading = new QHBoxLayout;

@@ -1,6 +1,7 @@
 #include "serialstart/export_options.h"
 
 #include "ui/choice_edits.h"
+#include "ui/form_helpers.h"
 
 #include "base/translation.h"
 #include "db/record_filter.h"
@@ -15,35 +16,29 @@
 #include <QToolButton>
 
 TFormDlgExportStartOpt::TFormDlgExportStartOpt(QObject *owner)
-    : TVakForm(owner), m_startTypes(new QGroupBox), m_startButtons(new QButtonGroup(this)),
-      m_filter(new QGroupBox(u"!!Filter"_s)), m_filterState(new QLabel), m_editFilter(new QToolButton),
-      m_configs(new QGroupBox(u"!!spezielle Konfiguration"_s)), m_configList(new QListWidget),
-      m_tablet(new QGroupBox(u"!!Eigene Konfiguration für den Tablet Katalog verwenden"_s)),
-      m_tabletVariant(new DropDownList)
+    : TVakForm(owner), m_startTypes(Named(u"RadioStartTyp"_s, new QGroupBox)), m_startButtons(new QButtonGroup(this)),
+      m_filter(Named(u"gb_filter"_s, new QGroupBox(u"!!Filter"_s))), m_filterState(Named(u"Lb_Filter"_s, new QLabel)),
+      m_editFilter(Named(u"sb_filter"_s, new QToolButton)),
+      m_configs(Named(u"Gb_Configs"_s, new QGroupBox(u"!!spezielle Konfiguration"_s))),
+      m_configList(Named(u"ListBoxConfigs"_s, new QListWidget)),
+      m_tablet(
+          Named(u"gbx_TabletVariant"_s, new QGroupBox(u"!!Eigene Konfiguration für den Tablet Katalog verwenden"_s))),
+      m_tabletVariant(Named(u"cb_VariantForTabletViewer"_s, new DropDownList))
 {
     setObjectName(u"FormDlgExportStartOpt"_s);
     setWindowTitle(u"!!Startoptionen"_s);
-    m_startTypes->setObjectName(u"RadioStartTyp"_s);
     new QVBoxLayout(m_startTypes);
-    m_filter->setObjectName(u"gb_filter"_s);
-    m_filterState->setObjectName(u"Lb_Filter"_s);
-    m_editFilter->setObjectName(u"sb_filter"_s);
     m_editFilter->setIcon(GetNamedPicture(u"ImgFilter"_s).Icon());
     m_editFilter->setToolTip(u"!!Filter einstellen"_s);
     m_editFilter->setCheckable(true);
     auto *filter = new QHBoxLayout(m_filter);
     filter->addWidget(m_filterState, 1);
     filter->addWidget(m_editFilter);
-    m_configs->setObjectName(u"Gb_Configs"_s);
-    m_configList->setObjectName(u"ListBoxConfigs"_s);
     (new QVBoxLayout(m_configs))->addWidget(m_configList);
-    m_tablet->setObjectName(u"gbx_TabletVariant"_s);
     m_tablet->setCheckable(true);
-    m_tabletVariant->setObjectName(u"cb_VariantForTabletViewer"_s);
     (new QVBoxLayout(m_tablet))->addWidget(m_tabletVariant);
 
-    auto *panel = new QWidget;
-    panel->setObjectName(u"PanelMain"_s);
+    auto *panel = Named(u"PanelMain"_s, new QWidget);
     auto *layout = new QVBoxLayout(panel);
     layout->setContentsMargins({});
     for (QWidget *section : {m_startTypes, m_filter, m_configs, m_tablet})

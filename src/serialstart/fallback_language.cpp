@@ -62,11 +62,10 @@ static void ApplyChoice(const TVakForm &form, const FallbackLanguageChoice &choi
 }
 
 FallbackLanguageChoice::FallbackLanguageChoice(QWidget *parent)
-    : QWidget(parent), m_german(new QRadioButton(u"!!Deutsch"_s)), m_english(new QRadioButton(u"!!Englisch"_s))
+    : QWidget(parent), m_german(Named(u"rgrGerman"_s, new QRadioButton(u"!!Deutsch"_s))),
+      m_english(Named(u"rgrEnglish"_s, new QRadioButton(u"!!Englisch"_s)))
 {
     setObjectName(u"pnlLanguage"_s);
-    m_german->setObjectName(u"rgrGerman"_s);
-    m_english->setObjectName(u"rgrEnglish"_s);
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
     for (QRadioButton *button : {m_german, m_english}) {
@@ -116,10 +115,8 @@ TFormStartConfigurationDialog::TFormStartConfigurationDialog(QObject *owner)
     : TFormDetailStartFormBase(owner), m_choice(new FallbackLanguageChoice)
 {
     setObjectName(u"FormStartConfigurationDialog"_s);
-    auto *panel = new QWidget;
-    panel->setObjectName(u"pnlMain"_s);
-    auto *group = new QGroupBox(u"!!Rückfallsprache"_s);
-    group->setObjectName(u"gbxLanguage"_s);
+    auto *panel = Named(u"pnlMain"_s, new QWidget);
+    auto *group = Named(u"gbxLanguage"_s, new QGroupBox(u"!!Rückfallsprache"_s));
     (new QVBoxLayout(group))->addWidget(m_choice);
     auto *layout = new QVBoxLayout(panel);
     layout->addWidget(group);

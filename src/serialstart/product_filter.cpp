@@ -92,15 +92,12 @@ class TFilterConfigurationEdit : public TConfigItemEdit
 {
 public:
     TFilterConfigurationEdit(TVakForm &owner, const TFilterConfigurationList &list)
-        : TConfigItemEdit(&owner), m_list(list), m_field(new TextFieldEdit), m_filterEdit(new TextFieldEdit),
-          m_separator(new QComboBox)
+        : TConfigItemEdit(&owner), m_list(list), m_field(Named(u"EditDataBaseField"_s, new TextFieldEdit)),
+          m_filterEdit(Named(u"EditFilter"_s, new TextFieldEdit)), m_separator(Named(u"cbxSeparator"_s, new QComboBox))
     {
         m_filter.LoadFromConfig(GetConfig(), nullptr);
         setObjectName(u"FilterConfigurationEdit"_s);
         setWindowTitle(u"!!Auswahl"_s);
-        m_field->setObjectName(u"EditDataBaseField"_s);
-        m_filterEdit->setObjectName(u"EditFilter"_s);
-        m_separator->setObjectName(u"cbxSeparator"_s);
         m_filterEdit->GetLine().setReadOnly(true);
         m_separator->addItem(TranslateText(u"!!(Kein Trenner)"_s));
         for (QChar separator : separators)

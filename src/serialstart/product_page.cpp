@@ -32,21 +32,15 @@ private:
 };
 
 TFormBrannokStartSearchProducts::TFormBrannokStartSearchProducts(QObject *owner)
-    : TFormDetailStartFormBase(owner), m_number(new TFormBrannokSearchMaschineNr(this)), m_pictureBox(new QGroupBox),
-      m_picture(new PictureView), m_productBox(new QGroupBox), m_answer(new QLabel),
-      m_start(new QPushButton(u"!!Katalog"_s))
+    : TFormDetailStartFormBase(owner), m_number(new TFormBrannokSearchMaschineNr(this)),
+      m_pictureBox(Named(u"gb_Picture"_s, new QGroupBox)), m_picture(Named(u"ImgPic"_s, new PictureView)),
+      m_productBox(Named(u"gb_manual"_s, new QGroupBox)), m_answer(Named(u"lblAnswer"_s, new QLabel)),
+      m_start(Named(u"btn_start_man"_s, new QPushButton(u"!!Katalog"_s)))
 {
     setObjectName(u"FormBrannokStartSearchProducts"_s);
-    auto *panel = new QWidget;
-    panel->setObjectName(u"pnlMain"_s);
-    auto *numberPanel = new QWidget;
-    numberPanel->setObjectName(u"pnlSearchElement"_s);
-    m_pictureBox->setObjectName(u"gb_Picture"_s);
-    m_picture->setObjectName(u"ImgPic"_s);
-    m_productBox->setObjectName(u"gb_manual"_s);
-    m_answer->setObjectName(u"lblAnswer"_s);
+    auto *panel = Named(u"pnlMain"_s, new QWidget);
+    auto *numberPanel = Named(u"pnlSearchElement"_s, new QWidget);
     m_answer->setWordWrap(true);
-    m_start->setObjectName(u"btn_start_man"_s);
     m_start->setAutoDefault(false);
 
     (new QVBoxLayout(m_pictureBox))->addWidget(m_picture);

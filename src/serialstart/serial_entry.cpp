@@ -16,14 +16,11 @@ static bool IsAsciiLetterOrDigit(QChar c)
 }
 
 TFormBrannokSearchMaschineNr::TFormBrannokSearchMaschineNr(QObject *owner)
-    : TVakForm(owner), m_model(new TextFieldEdit), m_serialNumber(new TextFieldEdit), m_answer(new QLabel),
-      m_start(new QPushButton(u"!!Katalog"_s))
+    : TVakForm(owner), m_model(Named(u"edtModel"_s, new TextFieldEdit)),
+      m_serialNumber(Named(u"edtSerNo"_s, new TextFieldEdit)), m_answer(Named(u"lblAnswer"_s, new QLabel)),
+      m_start(Named(u"Btn_start_Ser"_s, new QPushButton(u"!!Katalog"_s)))
 {
     setObjectName(u"FormBrannokSearchMaschineNr"_s);
-    m_model->setObjectName(u"edtModel"_s);
-    m_serialNumber->setObjectName(u"edtSerNo"_s);
-    m_answer->setObjectName(u"lblAnswer"_s);
-    m_start->setObjectName(u"Btn_start_Ser"_s);
     m_start->setAutoDefault(false);
     m_model->SetCharFilter(IsAsciiLetterOrDigit);
     m_serialNumber->SetCharFilter(IsAsciiDigit);
@@ -31,10 +28,8 @@ TFormBrannokSearchMaschineNr::TFormBrannokSearchMaschineNr(QObject *owner)
     m_answer->setAlignment(Qt::AlignLeft | Qt::AlignTop);
     m_answer->setMinimumHeight(3 * m_answer->fontMetrics().lineSpacing());
 
-    auto *panel = new QWidget;
-    panel->setObjectName(u"pnlMain"_s);
-    auto *group = new QGroupBox(u"!!Einstieg über Seriennummer"_s);
-    group->setObjectName(u"gbxSerialNumber"_s);
+    auto *panel = Named(u"pnlMain"_s, new QWidget);
+    auto *group = Named(u"gbxSerialNumber"_s, new QGroupBox(u"!!Einstieg über Seriennummer"_s));
     auto *fields = new QFormLayout;
     fields->addRow(u"!!Baureihe:"_s, m_model);
     fields->addRow(u"!!Seriennummer:"_s, m_serialNumber);

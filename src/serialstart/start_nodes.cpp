@@ -26,10 +26,10 @@ TDokuKapitelPosition RootOf(const QString &language)
 }
 } // namespace
 
-TFormSelectDokuStartKnoten::TFormSelectDokuStartKnoten(QObject *owner) : TVakForm(owner), m_tree(new DataTree)
+TFormSelectDokuStartKnoten::TFormSelectDokuStartKnoten(QObject *owner)
+    : TVakForm(owner), m_tree(Named(u"TreeView"_s, new DataTree))
 {
     setObjectName(u"FormSelectDokuStartKnoten"_s);
-    m_tree->setObjectName(u"TreeView"_s);
     m_tree->setRootIsDecorated(false);
     m_tree->SetColumns({{.caption = u"!!Sprache"_s, .width = 12},
                         {.caption = u"!!Startknoten"_s, .width = 30},
@@ -98,18 +98,16 @@ TFormSelectStartNodePanel::TFormSelectStartNodePanel(QObject *owner)
                             [this] { ChooseSchematic(); })),
       m_documentation(NewGroup(u"GroupBoxDoku"_s, u"!!Startknoten der Dokumentation"_s, m_chapter, u"ComboDoku"_s,
                                [this] { ChooseChapter(); })),
-      m_perLanguage(new QCheckBox(u"!!Dokumentations-Startknoten für jede Sprache einzeln angeben"_s)),
-      m_languagePanel(new QWidget), m_languages(new TFormSelectDokuStartKnoten(this))
+      m_perLanguage(Named(u"cb_DokuStartKnotenForEachLanguage"_s,
+                          new QCheckBox(u"!!Dokumentations-Startknoten für jede Sprache einzeln angeben"_s))),
+      m_languagePanel(Named(u"PanelDokuSelect"_s, new QWidget)), m_languages(new TFormSelectDokuStartKnoten(this))
 {
     setObjectName(u"FormSelectStartNodePanel"_s);
-    m_perLanguage->setObjectName(u"cb_DokuStartKnotenForEachLanguage"_s);
-    m_languagePanel->setObjectName(u"PanelDokuSelect"_s);
     m_languages->EmbedInto(m_languagePanel);
     m_documentation->layout()->addWidget(m_perLanguage);
     m_documentation->layout()->addWidget(m_languagePanel);
 
-    auto *panel = new QWidget;
-    panel->setObjectName(u"PanelMain"_s);
+    auto *panel = Named(u"PanelMain"_s, new QWidget);
     auto *layout = new QVBoxLayout(panel);
     layout->setContentsMargins({});
     layout->addWidget(m_parts);

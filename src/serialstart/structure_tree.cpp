@@ -83,24 +83,20 @@ QString ListNodes(const QList<VersionedKey> &nodes)
 } // namespace
 
 TVakStructTreeView::TVakStructTreeView(QObject *owner)
-    : TVakForm(owner), m_tree(new DataTree), m_loader(*m_tree), m_missing(new QLabel), m_multiSelectPanel(new QWidget),
-      m_allowMultiSelect(new QCheckBox(u"!!Mehrfachselektion zulassen"_s))
+    : TVakForm(owner), m_tree(Named(u"TreeView"_s, new DataTree)), m_loader(*m_tree),
+      m_missing(Named(u"lblMissing"_s, new QLabel)), m_multiSelectPanel(Named(u"pnlMultiSelection"_s, new QWidget)),
+      m_allowMultiSelect(Named(u"cbxAllowMultiselection"_s, new QCheckBox(u"!!Mehrfachselektion zulassen"_s)))
 {
     setObjectName(u"VakStructTreeView"_s);
-    m_tree->setObjectName(u"TreeView"_s);
-    m_missing->setObjectName(u"lblMissing"_s);
     m_missing->setWordWrap(true);
     m_missing->setTextFormat(Qt::PlainText);
     m_missing->hide();
-    m_multiSelectPanel->setObjectName(u"pnlMultiSelection"_s);
     m_multiSelectPanel->hide();
-    m_allowMultiSelect->setObjectName(u"cbxAllowMultiselection"_s);
     auto *option = new QVBoxLayout(m_multiSelectPanel);
     option->setContentsMargins({});
     option->addWidget(m_allowMultiSelect);
 
-    auto *panel = new QWidget;
-    panel->setObjectName(u"PanelMain"_s);
+    auto *panel = Named(u"PanelMain"_s, new QWidget);
     auto *layout = new QVBoxLayout(panel);
     layout->setContentsMargins({});
     layout->addWidget(m_tree, 1);

@@ -1,6 +1,7 @@
 #include "ui/config_list_editor.h"
 
 #include "ui/data_grid.h"
+#include "ui/form_helpers.h"
 #include "ui/grid_commands.h"
 #include "ui/guarded.h"
 #include "ui/saving.h"
@@ -70,15 +71,12 @@ std::vector<TConfigList::Row> TConfigList::GetRows() const
 }
 
 TBaseFormListEdit::TBaseFormListEdit(QObject *owner)
-    : TVakForm(owner), m_group(new QGroupBox), m_grid(new DataGrid), m_toolBar(new TCVEditToolBar),
-      m_buttons(new QWidget), m_menu(new QMenu(this))
+    : TVakForm(owner), m_group(Named(u"gbxMain"_s, new QGroupBox)), m_grid(Named(u"grid"_s, new DataGrid)),
+      m_toolBar(new TCVEditToolBar), m_buttons(new QWidget), m_menu(Named(u"menuGrid"_s, new QMenu(this)))
 {
     setObjectName(u"BaseFormListEdit"_s);
-    m_group->setObjectName(u"gbxMain"_s);
-    m_grid->setObjectName(u"grid"_s);
     m_grid->SetMultiSelect(false);
     m_grid->SetPopupMenu(m_menu);
-    m_menu->setObjectName(u"menuGrid"_s);
 
     auto *buttons = new QVBoxLayout(m_buttons);
     buttons->setContentsMargins({});

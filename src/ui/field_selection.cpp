@@ -24,15 +24,13 @@ class TFormDlgSelectFeld : public TVakForm
 {
 public:
     TFormDlgSelectFeld(QObject *owner, TVakConfig &config)
-        : TVakForm(owner), m_tree(new DataTree), m_system(new QCheckBox(u"!!Systemfelder anzeigen"_s)),
-          m_name(new QLabel), m_buttons(new TCVButtonPanel(dsDialog, {btOK, btAbbrechen}))
+        : TVakForm(owner), m_tree(Named(u"TreeView"_s, new DataTree)),
+          m_system(Named(u"CheckBoxSystem"_s, new QCheckBox(u"!!Systemfelder anzeigen"_s))),
+          m_name(Named(u"Label1"_s, new QLabel)), m_buttons(new TCVButtonPanel(dsDialog, {btOK, btAbbrechen}))
     {
         SetConfig(&config);
         setObjectName(u"FormDlgSelectFeld"_s);
         setWindowTitle(u"!!Wählen Sie das gewünschte Feld aus"_s);
-        m_tree->setObjectName(u"TreeView"_s);
-        m_system->setObjectName(u"CheckBoxSystem"_s);
-        m_name->setObjectName(u"Label1"_s);
         m_name->setTextFormat(Qt::PlainText);
         FillImageListFromStrip(m_icons, u"ImgTableFieldIcon"_s);
 

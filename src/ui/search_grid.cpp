@@ -18,29 +18,24 @@ static QString ShownAsText(const QString &text)
 }
 
 TFormSimpleSelectSearchGrid::TFormSimpleSelectSearchGrid(QObject *owner)
-    : TVakForm(owner), Grid(new TCVStringGrid), EditSearch(new QLineEdit),
-      ButtonCancelSearch(new QPushButton(u"!!Suche abbrechen"_s)), MenuGrid(new QMenu(this)), m_title(new TCVTitle),
-      m_searchLabel(new QLabel(u"!!Nummer"_s)), m_note(new QLabel), m_progress(new TCVBiAutoProgress),
+    : TVakForm(owner), Grid(Named(u"Grid"_s, new TCVStringGrid)), EditSearch(Named(u"EditSearch"_s, new QLineEdit)),
+      ButtonCancelSearch(Named(u"btnCancel"_s, new QPushButton(u"!!Suche abbrechen"_s))),
+      MenuGrid(Named(u"menuGrid"_s, new QMenu(this))), m_title(new TCVTitle),
+      m_searchLabel(Named(u"LabelPosHelper"_s, new QLabel(u"!!Nummer"_s))), m_note(Named(u"LabelNote"_s, new QLabel)),
+      m_progress(Named(u"KitLight"_s, new TCVBiAutoProgress)),
       m_buttons(new TCVButtonPanel(dsDialog, {btOK, btAbbrechen}))
 {
     setObjectName(u"FormSimpleSelectSearchGrid"_s);
-    Grid->setObjectName(u"Grid"_s);
     Grid->SetMultiSelect(false);
     Grid->SetSortable();
     Grid->SetPopupMenu(MenuGrid);
     Grid->OnSelect = [this] { UpdateControls(); };
     Grid->OnActivate = [this](int) { Confirm(); };
-    EditSearch->setObjectName(u"EditSearch"_s);
-    ButtonCancelSearch->setObjectName(u"btnCancel"_s);
     ButtonCancelSearch->setAutoDefault(false);
-    MenuGrid->setObjectName(u"menuGrid"_s);
-    m_searchLabel->setObjectName(u"LabelPosHelper"_s);
     m_searchLabel->setBuddy(EditSearch);
-    m_note->setObjectName(u"LabelNote"_s);
     m_note->setWordWrap(true);
     m_note->setAlignment(Qt::AlignCenter);
     m_note->setAttribute(Qt::WA_TransparentForMouseEvents);
-    m_progress->setObjectName(u"KitLight"_s);
     m_buttons->OnClickOk = [this] { Confirm(); };
     m_buttons->AddCustomButton(u"btnNew"_s, u"!!Neu"_s, [this] { MakeNewEntry(); });
     m_buttons->GetCustomButton(u"btnNew"_s)->hide();
@@ -49,8 +44,7 @@ TFormSimpleSelectSearchGrid::TFormSimpleSelectSearchGrid(QObject *owner)
     copy->insertAction(copy->actions().value(0), m_copyRecords);
     connect(m_copyRecords, &QAction::triggered, this, Guarded([this] { OnCopyRecords(); }));
 
-    auto *panel = new QWidget;
-    panel->setObjectName(u"PanelMain"_s);
+    auto *panel = Named(u"PanelMain"_s, new QWidget);
     auto *content = new QGridLayout(panel);
     content->setContentsMargins({});
     content->addWidget(m_searchLabel, 0, 0);

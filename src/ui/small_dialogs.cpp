@@ -7,11 +7,10 @@
 #include "config/login_infos.h"
 
 TInputDialog::TInputDialog(QObject *owner, const QString &caption, const QString &prompt, const QString &value)
-    : TCVForm(owner), m_edit(new QLineEdit(value))
+    : TCVForm(owner), m_edit(Named(u"edtValue"_s, new QLineEdit(value)))
 {
     setObjectName(u"InputDialog"_s);
     setWindowTitle(caption);
-    m_edit->setObjectName(u"edtValue"_s);
     m_edit->setMinimumWidth(TextWidth(*this, 50));
     m_edit->selectAll();
     auto *title = new TCVTitle(prompt);
@@ -27,11 +26,10 @@ QString TInputDialog::GetValue() const
 
 TFormListDialog::TFormListDialog(QObject *owner, const QString &caption, const QString &text, const QStringList &items,
                                  const QString &selected)
-    : TVakForm(owner), m_items(new QListWidget)
+    : TVakForm(owner), m_items(Named(u"lbxItems"_s, new QListWidget))
 {
     setObjectName(u"FormListDialog"_s);
     setWindowTitle(caption);
-    m_items->setObjectName(u"lbxItems"_s);
     m_items->addItems(items);
     m_items->setCurrentRow(std::max(0, int(items.indexOf(selected))));
     connect(m_items, &QListWidget::itemDoubleClicked, this, &QDialog::accept);
@@ -47,15 +45,13 @@ int TFormListDialog::GetSelected() const
 
 TDlgMultilineEditForm::TDlgMultilineEditForm(QObject *owner, const QString &caption, const QString &text, bool wordWrap,
                                              bool readOnly)
-    : TCVForm(owner), m_edit(new QPlainTextEdit(text)), m_status(new QLabel)
+    : TCVForm(owner), m_edit(Named(u"edit"_s, new QPlainTextEdit(text))), m_status(Named(u"stbMain"_s, new QLabel))
 {
     setObjectName(u"DlgMultilineEditForm"_s);
     setWindowTitle(caption.isEmpty() ? u"!!Mehrzeiligen Text bearbeiten"_s : caption);
-    m_edit->setObjectName(u"edit"_s);
     m_edit->setLineWrapMode(wordWrap ? QPlainTextEdit::WidgetWidth : QPlainTextEdit::NoWrap);
     m_edit->setReadOnly(readOnly);
     m_edit->setTabChangesFocus(true);
-    m_status->setObjectName(u"stbMain"_s);
     auto *buttons = new TCVButtonPanel(dsDialog, {btOK, btAbbrechen});
     if (readOnly) {
         buttons->GetButton(btAbbrechen)->setText(buttons->GetButton(btOK)->text());
@@ -84,20 +80,18 @@ void TDlgMultilineEditForm::ShowLineCount()
 }
 
 TDialogLoginInfos::TDialogLoginInfos(QObject *owner, bool showNTSecurity, bool stored)
-    : TVakForm(owner), m_auto(new QGroupBox), m_user(new QLineEdit), m_password(new QLineEdit),
-      m_useNTSecurity(new QCheckBox(u"!!Windows-Authentifizierung verwenden"_s)), m_showNTSecurity(showNTSecurity)
+    : TVakForm(owner), m_auto(Named(u"gbxAuto"_s, new QGroupBox)), m_user(Named(u"EditUser"_s, new QLineEdit)),
+      m_password(Named(u"EditPassword"_s, new QLineEdit)),
+      m_useNTSecurity(Named(u"cbxUseNTSecurity"_s, new QCheckBox(u"!!Windows-Authentifizierung verwenden"_s))),
+      m_showNTSecurity(showNTSecurity)
 {
     setObjectName(u"DialogLoginInfos"_s);
     setWindowTitle(u"!!Anmeldeinformationen für den Viewer"_s);
-    m_auto->setObjectName(u"gbxAuto"_s);
     if (stored) {
         m_auto->setTitle(u"!!Beim Start des Viewers automatisch an der Datenbank anmelden"_s);
         m_auto->setCheckable(true);
     }
-    m_user->setObjectName(u"EditUser"_s);
-    m_password->setObjectName(u"EditPassword"_s);
     m_password->setEchoMode(QLineEdit::Password);
-    m_useNTSecurity->setObjectName(u"cbxUseNTSecurity"_s);
     m_useNTSecurity->setVisible(showNTSecurity);
 
     auto *login = new QFormLayout(m_auto);

@@ -57,14 +57,13 @@ static void BreakCaption(QCommandLinkButton &link)
 QWidget *TCVTaskDialog::MakeText()
 {
     const qsizetype headingEnd = m_instruction.indexOf("\n\n"_L1);
-    auto *heading = new QLabel(m_instruction.left(headingEnd));
-    heading->setObjectName(u"LabelInstruction"_s);
+    auto *heading = Named(u"LabelInstruction"_s, new QLabel(m_instruction.left(headingEnd)));
     QFont large = font();
     large.setPointSizeF(large.pointSizeF() * 1.2);
     heading->setFont(large);
     heading->setForegroundRole(QPalette::Link);
-    auto *content = new QLabel(headingEnd < 0 ? QString() : m_instruction.mid(headingEnd + 2));
-    content->setObjectName(u"LabelContent"_s);
+    auto *content =
+        Named(u"LabelContent"_s, new QLabel(headingEnd < 0 ? QString() : m_instruction.mid(headingEnd + 2)));
     content->setHidden(content->text().isEmpty());
 
     auto *text = new QWidget;
@@ -83,7 +82,7 @@ QWidget *TCVTaskDialog::MakeText()
 
 TCVTaskDialog::TCVTaskDialog(QObject *owner, TMsgDlgType icon, const QString &instruction)
     : TCVForm(owner), m_instruction(QString(instruction).replace("\r\n"_L1, "\n"_L1).trimmed()),
-      m_links(new QVBoxLayout), m_scroller(new QScrollArea), m_verification(new QCheckBox),
+      m_links(new QVBoxLayout), m_scroller(new QScrollArea), m_verification(Named(u"Verification"_s, new QCheckBox)),
       m_buttons(new TCVButtonPanel(dsCustom, {}))
 {
     setObjectName(u"TaskDialog"_s);
@@ -92,7 +91,6 @@ TCVTaskDialog::TCVTaskDialog(QObject *owner, TMsgDlgType icon, const QString &in
     auto *picture = new QLabel;
     ShowMessagePicture(*picture, PictureOf(icon));
     picture->setHidden(icon == mtCustom);
-    m_verification->setObjectName(u"Verification"_s);
     m_verification->hide();
 
     m_scroller->setFrameShape(QFrame::NoFrame);

@@ -96,19 +96,16 @@ const TFormStkListeFelderIntern::Property &TFormStkListeFelderIntern::PropertyAt
 }
 
 TFormStkListeFelderIntern::TFormStkListeFelderIntern(QObject *owner)
-    : TPelmarOptForm(owner), m_language(new DropDownList), m_matrix(new QCheckBox(u"!!Variantenstückliste"_s)),
-      m_matrixSettings(NewButton(u"ButtonMatrix"_s, u"!!Einstellungen"_s)), m_grid(new DataGrid)
+    : TPelmarOptForm(owner), m_language(Named(u"ComboBoxSprache"_s, new DropDownList)),
+      m_matrix(Named(u"CheckBoxMatrix"_s, new QCheckBox(u"!!Variantenstückliste"_s))),
+      m_matrixSettings(NewButton(u"ButtonMatrix"_s, u"!!Einstellungen"_s)), m_grid(Named(u"GridFelder"_s, new DataGrid))
 {
     setObjectName(u"FormStkListeFelderIntern"_s);
     m_rows = {frFeldName,         frBreite,    frText,    frAusBaugruppe,  frMussFeld,
               frEditing,          frVisible,   frPosFeld, frPosFeld3D,     frSortFeld,
               frBlattIndex,       frInHotSpot, frInFlyer, frInRelatedInfo, frColumnFilterFeld,
               frSearchDisjunctive};
-    auto *panel = new QWidget;
-    panel->setObjectName(u"PanelMain"_s);
-    m_language->setObjectName(u"ComboBoxSprache"_s);
-    m_matrix->setObjectName(u"CheckBoxMatrix"_s);
-    m_grid->setObjectName(u"GridFelder"_s);
+    auto *panel = Named(u"PanelMain"_s, new QWidget);
     m_grid->setSelectionBehavior(QAbstractItemView::SelectItems);
     m_grid->setSelectionMode(QAbstractItemView::SingleSelection);
     m_grid->horizontalHeader()->setSectionsMovable(true);
@@ -494,9 +491,9 @@ namespace
 class HeadingFields : public QWidget
 {
 public:
-    HeadingFields(TVakConfig &config, const QStringList &fields) : m_config(config), m_list(new QListWidget)
+    HeadingFields(TVakConfig &config, const QStringList &fields)
+        : m_config(config), m_list(Named(u"ListFields"_s, new QListWidget))
     {
-        m_list->setObjectName(u"ListFields"_s);
         auto *commands = new GridCommands(*m_list, Qt::Vertical);
         commands->Add(
             u"ButtonNewField"_s, u"!!neues Feld"_s, [this] { New(); }, Qt::Key_Insert);
@@ -562,22 +559,21 @@ class TFormOptMatrixConfig : public TVakForm
 public:
     TFormOptMatrixConfig(QObject *owner, TStuecklistenFelderMatrixOptionen &matrix)
         : TVakForm(owner), m_matrix(matrix), m_width(NewNumberEdit(u"SpinEditWidth"_s, LargestWidth)),
-          m_height(NewNumberEdit(u"SpinEditHeight"_s, LargestWidth)), m_heading(new TCVSprachEdit),
+          m_height(NewNumberEdit(u"SpinEditHeight"_s, LargestWidth)),
+          m_heading(Named(u"EditHeadingText"_s, new TCVSprachEdit)),
           m_fields(new HeadingFields(GetConfig(), matrix.headingFields)), m_columns(new TFormStkListeFelderIntern(this))
     {
         setObjectName(u"FormOptMatrixConfig"_s);
         setWindowTitle(u"!!Variantenstückliste konfigurieren"_s);
         m_width->setValue(matrix.Width);
         m_height->setValue(matrix.Height);
-        m_heading->setObjectName(u"EditHeadingText"_s);
         TVakMultiSprache heading;
         heading.SetLanguages(GetConfig().GetViewerLanguages());
         heading.UpdateExistingLanguages(matrix.headingText);
         m_heading->AssignValue(heading);
         m_heading->SelectLanguage(GetViewerLanguage());
 
-        auto *pages = new QTabWidget;
-        pages->setObjectName(u"PageControl"_s);
+        auto *pages = Named(u"PageControl"_s, new QTabWidget);
         auto *general = new QWidget;
         auto *sizes = new QFormLayout(general);
         sizes->addRow(u"!!Spaltenbreite:"_s, m_width);

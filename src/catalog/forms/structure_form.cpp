@@ -151,8 +151,7 @@ TFormStructurGenerator::TFormStructurGenerator(QObject *owner, StructurCreatorFa
 QWidget *TFormStructurGenerator::NewSettingsPage()
 {
     auto *page = new QWidget;
-    auto *startPanel = new QWidget;
-    startPanel->setObjectName(u"pnlStartNode"_s);
+    auto *startPanel = Named(u"pnlStartNode"_s, new QWidget);
     m_startNode->EmbedInto(startPanel);
     auto *start = new QVBoxLayout;
     start->addWidget(new QLabel(u"!!Startknoten:"_s));
@@ -177,8 +176,7 @@ QWidget *TFormStructurGenerator::NewSettingsPage()
     m_diagramGroup->setObjectName(u"gb_EDocu"_s);
 
     m_writeLog = NewBox(u"CheckBoxLogdatei"_s, u"!!Logdatei"_s, u"\\WriteLog"_s, false);
-    m_logFileEdit = new PathEdit(PathEdit::File);
-    m_logFileEdit->setObjectName(u"FilenameEditLogdatei"_s);
+    m_logFileEdit = Named(u"FilenameEditLogdatei"_s, new PathEdit(PathEdit::File));
     m_logFileEdit->SetDialog({.filter = u"!!Alle Dateien(*.*)|*.*"_s});
     m_settings.Add(Setting<FilePath>{m_optionKey + u"\\LogDateiName"_s,
                                      GetConfig().ExpandRelativePath(u"Log\\StructCreate.log"_s)},

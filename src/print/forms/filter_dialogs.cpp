@@ -61,8 +61,7 @@ private:
     QWidget *NewFieldPanel(FilterField &field, TPrintConfigBase &root, const TextFieldSources &sources)
     {
         using FieldEditorForm = TFormPrintPropertyDlgDataBaseFieldHelpDlg;
-        auto *panel = new QWidget;
-        panel->setObjectName(u"tshStandard"_s);
+        auto *panel = Named(u"tshStandard"_s, new QWidget);
         auto *editor = new FieldEditorForm(this);
         editor->SetTables({u"KATALOG"_s, u"MAT"_s, u"PREISE"_s});
         editor->ShowKindSelector(true);
@@ -74,8 +73,7 @@ private:
 
     QLayout *NewOperatorLayout(FilterOperator &edited)
     {
-        auto *words = new QComboBox;
-        words->setObjectName(u"ComboBoxOP"_s);
+        auto *words = Named(u"ComboBoxOP"_s, new QComboBox);
         words->addItems(FilterOperators);
         if (!FilterOperators.contains(edited.OperatorText))
             words->addItem(edited.OperatorText);
@@ -180,8 +178,7 @@ QWidget *TFormDlgPrintRowProperty::NewRowPanel()
     m_height->SetLength(row.height);
     m_autoHeight->setObjectName(u"cb_AutoHeight"_s);
     m_autoHeight->setChecked(row.autoHeight);
-    auto *panel = new QWidget;
-    panel->setObjectName(u"pnlRow"_s);
+    auto *panel = Named(u"pnlRow"_s, new QWidget);
     auto *layout = new QFormLayout(panel);
     layout->setContentsMargins({});
     layout->addRow(u"!!Zeilenhöhe"_s, m_height);
@@ -192,8 +189,7 @@ QWidget *TFormDlgPrintRowProperty::NewRowPanel()
 
 QWidget *TFormDlgPrintRowProperty::NewFilterPanel()
 {
-    auto *menu = new QMenu(this);
-    menu->setObjectName(u"popGrid"_s);
+    auto *menu = Named(u"popGrid"_s, new QMenu(this));
     AddCommands(*menu);
     auto *toolBar = new TCVEditToolBar;
     toolBar->BuildFromMenu(menu);

@@ -247,14 +247,15 @@ private:
 };
 
 TFormCVVakPreview::TFormCVVakPreview(QObject *owner, const PrintSource &source)
-    : TVakForm(owner), m_output(source, logicalDpiX(), logicalDpiY()), m_toolBar(new TCVToolBar(nullptr, tstSmall)),
-      m_scrollBox(new QScrollArea), m_paintBox(new PaintBox(*this)), m_leftRuler(new Ruler(*this, Qt::Vertical)),
-      m_topRuler(new Ruler(*this, Qt::Horizontal)), m_note(new QLabel), m_zoomText(new QLabel), m_pageText(new QLabel),
-      m_scrollBar(new QScrollBar(Qt::Horizontal))
+    : TVakForm(owner), m_output(source, logicalDpiX(), logicalDpiY()),
+      m_toolBar(Named(u"toolBar"_s, new TCVToolBar(nullptr, tstSmall))),
+      m_scrollBox(Named(u"ScrollBox"_s, new QScrollArea)), m_paintBox(new PaintBox(*this)),
+      m_leftRuler(new Ruler(*this, Qt::Vertical)), m_topRuler(new Ruler(*this, Qt::Horizontal)),
+      m_note(Named(u"lblNote"_s, new QLabel)), m_zoomText(Named(u"lblZoom"_s, new QLabel)),
+      m_pageText(Named(u"lblPage"_s, new QLabel)), m_scrollBar(Named(u"Scrollbar"_s, new QScrollBar(Qt::Horizontal)))
 {
     setObjectName(u"FormCVVakPreview"_s);
     setWindowFlag(Qt::WindowMaximizeButtonHint);
-    m_toolBar->setObjectName(u"toolBar"_s);
     AddButton(u"btnPrint"_s, u"ImgPrinter"_s, u"!!Drucken..."_s, [this] {
         OnAction(*this, false);
     })->setShortcut(QKeySequence::Print);
@@ -272,7 +273,6 @@ TFormCVVakPreview::TFormCVVakPreview(QObject *owner, const PrintSource &source)
     QAction *close = AddButton(u"btnClose"_s, u"ImgCloseBtn"_s, u"!!Schließen"_s, [this] { reject(); });
     static_cast<QToolButton *>(m_toolBar->widgetForAction(close))->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
 
-    m_scrollBox->setObjectName(u"ScrollBox"_s);
     m_scrollBox->setFrameShape(QFrame::NoFrame);
     m_scrollBox->setBackgroundRole(QPalette::Mid);
     m_scrollBox->setWidget(m_paintBox);
@@ -285,15 +285,10 @@ TFormCVVakPreview::TFormCVVakPreview(QObject *owner, const PrintSource &source)
             m_topRuler->update();
         });
 
-    auto *status = new QStatusBar;
-    status->setObjectName(u"stbMain"_s);
-    m_note->setObjectName(u"lblNote"_s);
+    auto *status = Named(u"stbMain"_s, new QStatusBar);
     m_note->setWordWrap(true);
     m_note->setMargin(ScaleToDpi(6));
     m_note->hide();
-    m_zoomText->setObjectName(u"lblZoom"_s);
-    m_pageText->setObjectName(u"lblPage"_s);
-    m_scrollBar->setObjectName(u"Scrollbar"_s);
     m_scrollBar->setFocusPolicy(Qt::StrongFocus);
     m_scrollBar->setPageStep(1);
     status->addWidget(m_zoomText);

@@ -26,15 +26,13 @@ constexpr int ValueRole = Qt::UserRole + 1;
 
 TFormPanelSelectPrinter::TFormPanelSelectPrinter(QObject *owner)
     : TVakForm(owner), m_localPrinters(GetPrinterList()), m_settingsFile(MakeTempFileName(u"prs"_s)),
-      m_printer(new QComboBox), m_configure(new QPushButton(u"!!Drucker einrichten..."_s))
+      m_printer(Named(u"ComboPrinter"_s, new QComboBox)),
+      m_configure(Named(u"ButtonConfigure"_s, new QPushButton(u"!!Drucker einrichten..."_s)))
 {
     setObjectName(u"FormPanelSelectPrinter"_s);
-    m_printer->setObjectName(u"ComboPrinter"_s);
     m_printer->setMinimumWidth(TextWidth(*this, 40));
-    m_configure->setObjectName(u"ButtonConfigure"_s);
     m_configure->setAutoDefault(false);
-    auto *panel = new QWidget;
-    panel->setObjectName(u"PanelMain"_s);
+    auto *panel = Named(u"PanelMain"_s, new QWidget);
     auto *layout = new QHBoxLayout(panel);
     layout->setContentsMargins({});
     layout->addWidget(m_printer, 1);
@@ -140,8 +138,7 @@ TFormCVPrinterSetupFileDlg::TFormCVPrinterSetupFileDlg(QObject *owner, const QSt
 {
     setObjectName(u"FormCVPrinterSetupFileDlg"_s);
     setWindowTitle(u"!!Drucker auswählen"_s);
-    auto *panel = new QWidget;
-    panel->setObjectName(u"PanelSelectPrinter"_s);
+    auto *panel = Named(u"PanelSelectPrinter"_s, new QWidget);
     LayOutDialog(this, nullptr, new TCVButtonPanel(dsDialog, {btOK, btAbbrechen}))->addWidget(panel);
     m_panel->EmbedInto(panel);
     m_panel->SetKinds({TFormPanelSelectPrinter::Local});

@@ -2,6 +2,7 @@
 
 #include "base/translation.h"
 #include "ui/dialog_frame.h"
+#include "ui/form_helpers.h"
 #include "ui/vak_form.h"
 
 #include <QPrinterInfo>
@@ -45,15 +46,12 @@ class PrinterModeForm : public TVakForm
 public:
     PrinterModeForm(QObject *owner, const QPrinterInfo &printer, const DeviceMode &mode)
         : TVakForm(owner), m_printer(printer.printerName()), m_papers(printer.supportedPageSizes()),
-          m_paper(new QComboBox), m_orientation(new QComboBox), m_sides(new QComboBox),
-          m_gray(new QCheckBox(u"!!Ohne Farben drucken"_s))
+          m_paper(Named(u"ComboPaper"_s, new QComboBox)), m_orientation(Named(u"ComboOrientation"_s, new QComboBox)),
+          m_sides(Named(u"ComboSides"_s, new QComboBox)),
+          m_gray(Named(u"CheckGray"_s, new QCheckBox(u"!!Ohne Farben drucken"_s)))
     {
         setObjectName(u"FormPrinterMode"_s);
         setWindowTitle(m_printer);
-        m_paper->setObjectName(u"ComboPaper"_s);
-        m_orientation->setObjectName(u"ComboOrientation"_s);
-        m_sides->setObjectName(u"ComboSides"_s);
-        m_gray->setObjectName(u"CheckGray"_s);
         const PageSetup current = mode.GetPaper();
         for (const QPageSize &paper : m_papers) {
             m_paper->addItem(paper.name());

@@ -5,6 +5,7 @@
 #include "imaging/mixed_text.h"
 #include "print/forms/filter_dialogs.h"
 #include "ui/dialog_frame.h"
+#include "ui/form_helpers.h"
 #include "ui/guarded.h"
 
 #include <QCheckBox>
@@ -75,13 +76,13 @@ class TFormDlgColumnProperties : public TVakForm
 {
 public:
     TFormDlgColumnProperties(const TPrintTableColumnInfo &info, quint8 massSystem, bool showMatrix)
-        : TVakForm(GetMainForm()), m_size(new PrintLengthEdit(massSystem, {.largest = 5000, .step = 0.01})),
+        : TVakForm(GetMainForm()),
+          m_size(Named(u"EditSize"_s, new PrintLengthEdit(massSystem, {.largest = 5000, .step = 0.01}))),
           m_fixed(new QCheckBox(u"!!Fixe Spalte"_s)), m_dynamic(new QCheckBox(u"!!Spalte dynamisch vergrößern"_s)),
           m_matrix(new QCheckBox(u"!!Spalte für Variantenstückliste"_s))
     {
         setObjectName(u"FormDlgColumnProperties"_s);
         setWindowTitle(u"!!Zellenmaße"_s);
-        m_size->setObjectName(u"EditSize"_s);
         m_size->SetLength(info.Width);
         auto *widthBox = new QGroupBox(u"!!Spaltenbreite"_s);
         (new QVBoxLayout(widthBox))->addWidget(m_size);
@@ -177,18 +178,16 @@ private:
 };
 
 TFormPrintPropertyDlgTableConfig::TFormPrintPropertyDlgTableConfig(QObject *owner)
-    : TPrintPropertyForm(owner), m_parts(new QSplitter(Qt::Vertical)), m_tablePanel(new QWidget),
-      m_rowType(new QComboBox), m_rowCount(new QSpinBox), m_columnCount(new QSpinBox), m_grid(new Grid),
-      m_noRows(new QLabel(u"!!Keine Zeilen"_s)), m_cellCaption(new QLabel), m_cellPanel(new QWidget),
+    : TPrintPropertyForm(owner), m_parts(new QSplitter(Qt::Vertical)),
+      m_tablePanel(Named(u"PanelMainOptions"_s, new QWidget)), m_rowType(new QComboBox), m_rowCount(new QSpinBox),
+      m_columnCount(new QSpinBox), m_grid(new Grid), m_noRows(new QLabel(u"!!Keine Zeilen"_s)),
+      m_cellCaption(Named(u"LabelEigenschaftText"_s, new QLabel)), m_cellPanel(Named(u"PanelOptions"_s, new QWidget)),
       m_tableProperties(new TFormPrintObjectProperties(this)), m_cellProperties(new TFormPrintObjectProperties(this)),
       m_menu(new QMenu(this))
 {
     setObjectName(u"FormPrintPropertyDlgTableConfig"_s);
     setWindowTitle(u"!!Tabelle konfigurieren..."_s);
-    m_tablePanel->setObjectName(u"PanelMainOptions"_s);
-    m_cellCaption->setObjectName(u"LabelEigenschaftText"_s);
     m_cellCaption->setWordWrap(true);
-    m_cellPanel->setObjectName(u"PanelOptions"_s);
     m_parts->setChildrenCollapsible(false);
     m_parts->addWidget(NewCaptionedPanel(u"PanelOben"_s, new QLabel(u"!!Eigenschaften der Tabelle"_s), m_tablePanel));
     m_parts->addWidget(NewGridPanel());
@@ -199,8 +198,7 @@ TFormPrintPropertyDlgTableConfig::TFormPrintPropertyDlgTableConfig(QObject *owne
         m_parts->setSizes(PartHeights);
     connect(m_parts, &QSplitter::splitterMoved, this, [this] { PartHeights = m_parts->sizes(); });
 
-    auto *panel = new QWidget;
-    panel->setObjectName(u"PanelMain"_s);
+    auto *panel = Named(u"PanelMain"_s, new QWidget);
     auto *layout = new QVBoxLayout(panel);
     layout->setContentsMargins({});
     layout->addWidget(m_parts);
@@ -234,8 +232,7 @@ QWidget *TFormPrintPropertyDlgTableConfig::NewGridPanel()
     m_noRows->setObjectName(u"PanelNoRows"_s);
     m_noRows->setAlignment(Qt::AlignCenter);
 
-    auto *panel = new QWidget;
-    panel->setObjectName(u"PanelMitte"_s);
+    auto *panel = Named(u"PanelMitte"_s, new QWidget);
     auto *layout = new QVBoxLayout(panel);
     layout->setContentsMargins({});
     layout->addLayout(bar);

@@ -29,8 +29,8 @@ const TextPage SingleTextPages[] = {{fkFixedText, u"TabSheet1"_s, u"PanelStaticF
 TFormPrintPropertyDlgDataBaseField::TFormPrintPropertyDlgDataBaseField(QObject *owner, TPrintPropertyTextData &property,
                                                                        const TextFieldSources &sources)
     : TVakForm(owner), m_property(property), m_root(GetPrintRoot(property)), m_sources(sources),
-      m_kinds(property.GetAllowedFieldKinds()), m_kind(new QComboBox), m_singlePages(new QStackedWidget),
-      m_formatPage(new QWidget),
+      m_kinds(property.GetAllowedFieldKinds()), m_kind(Named(u"ComboArtX"_s, new QComboBox)),
+      m_singlePages(Named(u"Notebook"_s, new QStackedWidget)), m_formatPage(new QWidget),
       m_format(new PrintTextEdit(
           u"!!Formatierungszeichenkette:"_s,
           {.languageGroup = u"PanelSprachTyp2"_s, .single = u"MemoFormat"_s, .multi = u"SprachMemoFormat"_s}))
@@ -38,8 +38,6 @@ TFormPrintPropertyDlgDataBaseField::TFormPrintPropertyDlgDataBaseField(QObject *
     SetConfig(&m_root.GetConfig());
     setObjectName(u"FormPrintPropertyDlgDataBaseField"_s);
     setWindowTitle(u"!!Text festlegen..."_s);
-    m_kind->setObjectName(u"ComboArtX"_s);
-    m_singlePages->setObjectName(u"Notebook"_s);
     auto *buttons = new TCVButtonPanel(dsDialog, {btOK, btAbbrechen});
     buttons->OnClickOk = [this] {
         GetText(m_property);

@@ -45,12 +45,11 @@ class TFormViewerPrintSelectOneStuecklistenTypDialog : public TVakForm
 {
 public:
     TFormViewerPrintSelectOneStuecklistenTypDialog(QObject *owner, const QString &type)
-        : TVakForm(owner), m_type(new QComboBox)
+        : TVakForm(owner), m_type(Named(u"ComboBoxTyp"_s, new QComboBox))
     {
         setObjectName(u"FormViewerPrintSelectOneStuecklistenTypDialog"_s);
         setWindowTitle(u"!!Stücklistentyp auswählen..."_s);
         constexpr bool withEditSets = true;
-        m_type->setObjectName(u"ComboBoxTyp"_s);
         m_type->setEditable(true);
         m_type->addItems(GetConfig().GetStuecklistenEbenenNames(withEditSets));
         m_type->setCurrentText(type);
@@ -80,11 +79,10 @@ class TViewerPrintSelectStuecklistenTyp : public TVakForm
 {
 public:
     TViewerPrintSelectStuecklistenTyp(QObject *owner, const QStringList &types)
-        : TVakForm(owner), m_types(types), m_grid(new DataGrid)
+        : TVakForm(owner), m_types(types), m_grid(Named(u"grid"_s, new DataGrid))
     {
         setObjectName(u"ViewerPrintSelectStuecklistenTyp"_s);
         setWindowTitle(u"!!Auswahl"_s);
-        m_grid->setObjectName(u"grid"_s);
         m_grid->SetColumns({{}});
         m_grid->horizontalHeader()->hide();
         m_grid->SetMultiSelect(false);
@@ -147,7 +145,8 @@ bool EditTypeList(QStringList &types, QObject *owner)
 }
 } // namespace
 
-TFormPrintViewerConfigDlg::TFormPrintViewerConfigDlg(QObject *owner) : TVakForm(owner), m_grid(new DataGrid)
+TFormPrintViewerConfigDlg::TFormPrintViewerConfigDlg(QObject *owner)
+    : TVakForm(owner), m_grid(Named(u"Grid"_s, new DataGrid))
 {
     setObjectName(u"FormPrintViewerConfigDlg"_s);
     setWindowTitle(u"!!Einstellungen des Ausdrucks"_s);
@@ -155,7 +154,6 @@ TFormPrintViewerConfigDlg::TFormPrintViewerConfigDlg(QObject *owner) : TVakForm(
     m_configs.LoadFromConfig(GetConfig());
     m_loaded = m_configs;
 
-    m_grid->setObjectName(u"Grid"_s);
     m_grid->SetMultiSelect(false);
     m_grid->SetColumns({{u"!!Beschreibung"_s, 28},
                         {u"!!Konfiguration"_s, 16},

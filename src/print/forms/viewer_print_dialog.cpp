@@ -8,6 +8,7 @@
 #include "print/print_forms.h"
 #include "print/print_tree.h"
 #include "ui/dialog_frame.h"
+#include "ui/form_helpers.h"
 
 #include <QButtonGroup>
 #include <QGroupBox>
@@ -38,8 +39,7 @@ TFormPrintViewerSelectDlg::~TFormPrintViewerSelectDlg() = default;
 QWidget *TFormPrintViewerSelectDlg::MakeSelectionPage()
 {
     auto *page = new QWidget;
-    m_selectionBox = new QGroupBox;
-    m_selectionBox->setObjectName(u"RadioGroupSelection"_s);
+    m_selectionBox = Named(u"RadioGroupSelection"_s, new QGroupBox);
     m_selection = new QButtonGroup(this);
     new QVBoxLayout(m_selectionBox);
     auto *layout = new QVBoxLayout(page);
@@ -52,13 +52,10 @@ QWidget *TFormPrintViewerSelectDlg::MakeSelectionPage()
 QWidget *TFormPrintViewerSelectDlg::MakeRunPage()
 {
     auto *page = new QWidget;
-    m_messages = new QListWidget;
-    m_messages->setObjectName(u"lb_Meldung"_s);
+    m_messages = Named(u"lb_Meldung"_s, new QListWidget);
     m_messages->setFocusPolicy(Qt::NoFocus);
-    m_message = new QLabel;
-    m_message->setObjectName(u"LabelMeldung"_s);
-    m_progress = new QProgressBar;
-    m_progress->setObjectName(u"ProgressBar"_s);
+    m_message = Named(u"LabelMeldung"_s, new QLabel);
+    m_progress = Named(u"ProgressBar"_s, new QProgressBar);
     QSizePolicy keepsPlace = m_progress->sizePolicy();
     keepsPlace.setRetainSizeWhenHidden(true);
     m_progress->setSizePolicy(keepsPlace);

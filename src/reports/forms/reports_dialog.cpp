@@ -6,6 +6,7 @@
 #include "reports/user_reports.h"
 #include "ui/choice_edits.h"
 #include "ui/dialog_frame.h"
+#include "ui/form_helpers.h"
 #include "ui/message_dialogs.h"
 
 #include <QFontDatabase>
@@ -52,13 +53,11 @@ private:
 };
 
 TFormReportEditReport::TFormReportEditReport(QObject *owner, TReportQuerySQL &report)
-    : TVakForm(owner), m_report(report), EditCaption(new QLineEdit(report.Caption)),
-      EditSQL(new QPlainTextEdit(report.GetSQL())), m_result(new TFormReportGridResult(this))
+    : TVakForm(owner), m_report(report), EditCaption(Named(u"EditCaption"_s, new QLineEdit(report.Caption))),
+      EditSQL(Named(u"EditSQL"_s, new QPlainTextEdit(report.GetSQL()))), m_result(new TFormReportGridResult(this))
 {
     setObjectName(u"FormReportEditReport"_s);
     setWindowTitle(u"!!Auswertung bearbeiten"_s);
-    EditCaption->setObjectName(u"EditCaption"_s);
-    EditSQL->setObjectName(u"EditSQL"_s);
     EditSQL->setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont));
     EditSQL->setTabChangesFocus(true);
 
@@ -155,18 +154,15 @@ private:
 };
 
 TFormReportShowReport::TFormReportShowReport(QObject *owner)
-    : TVakForm(owner), m_names(new DropDownList), m_start(new QPushButton(u"!!Starten"_s)),
-      m_result(new TFormReportGridResult(this))
+    : TVakForm(owner), m_names(Named(u"comboQueries"_s, new DropDownList)),
+      m_start(Named(u"btnStart"_s, new QPushButton(u"!!Starten"_s))), m_result(new TFormReportGridResult(this))
 {
     setObjectName(u"FormReportShowReport"_s);
     setWindowTitle(u"!!Auswertungen"_s);
-    m_names->setObjectName(u"comboQueries"_s);
-    m_start->setObjectName(u"btnStart"_s);
     connect(m_names, &QComboBox::currentIndexChanged, this, [this] { UpdateButtons(); });
     connect(m_start, &QPushButton::clicked, this, Guarded(this, &TFormReportShowReport::Start));
 
-    auto *action = new QPushButton(u"!!Aktion"_s);
-    action->setObjectName(u"btnAction"_s);
+    auto *action = Named(u"btnAction"_s, new QPushButton(u"!!Aktion"_s));
     action->setAutoDefault(false);
     auto *menu = new QMenu(action);
     const auto add = [&](const QString &name, const QString &caption, const auto method) {

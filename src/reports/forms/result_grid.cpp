@@ -18,15 +18,12 @@
 #include <QRegularExpression>
 
 TFormReportGridResult::TFormReportGridResult(QObject *owner)
-    : TVakForm(owner), m_grid(new DataGrid),
-      m_noRows(new QLabel(u"!!Die Suche ist abgeschlossen. Es liegen keine Ergebnisse vor."_s))
+    : TVakForm(owner), m_grid(Named(u"gridResult"_s, new DataGrid)),
+      m_noRows(Named(u"pnlNoResult"_s, new QLabel(u"!!Die Suche ist abgeschlossen. Es liegen keine Ergebnisse vor."_s)))
 {
     setObjectName(u"FormReportGridResult"_s);
-    m_grid->setObjectName(u"gridResult"_s);
-    m_noRows->setObjectName(u"pnlNoResult"_s);
 
-    auto *menu = new QMenu(this);
-    menu->setObjectName(u"menuGrid"_s);
+    auto *menu = Named(u"menuGrid"_s, new QMenu(this));
     m_commands << m_grid->AddCopyMenu(*menu)->menuAction();
     const auto add = [&](const QString &name, const QString &picture, const QString &caption, const auto method) {
         QAction *action = menu->addAction(GetNamedPicture(picture).Icon(), caption, this, Guarded(this, method));

@@ -61,12 +61,12 @@ TFormSearchPart::TFormSearchPart(QObject *owner)
       ButtonStart(NewButton(u"ButtonStart"_s, u"!!Suche starten"_s)),
       BtnCancel(NewButton(u"BtnCancel"_s, u"!!Suche abbrechen"_s)),
       btnOrder(NewButton(u"btnOrder"_s, u"!!Bestellen"_s)), ButtonGoTo(NewButton(u"ButtonGoTo"_s, u"!!Gehe zu"_s)),
-      TreeView(new DataTree),
-      PanelNotFound(new QLabel(u"!!Die Suche ist abgeschlossen. Es liegen keine Ergebnisse vor."_s)),
-      m_replacement(new QLabel)
+      TreeView(Named(u"TreeView"_s, new DataTree)),
+      PanelNotFound(
+          Named(u"PanelNotFound"_s, new QLabel(u"!!Die Suche ist abgeschlossen. Es liegen keine Ergebnisse vor."_s))),
+      m_replacement(Named(u"lblReplacement"_s, new QLabel))
 {
     setObjectName(u"FormSearchPart"_s);
-    TreeView->setObjectName(u"TreeView"_s);
     TreeView->SetSortable();
     TreeView->OnSelect = [this] {
         UpdateButtons();
@@ -77,12 +77,10 @@ TFormSearchPart::TFormSearchPart(QObject *owner)
     TreeView->OnLoad = [this](DataTreeItem &item) { LoadItemTexts(item); };
     connect(TreeView, &QTreeWidget::itemDoubleClicked, this,
             Guarded([this](QTreeWidgetItem *item) { ActivateItem(static_cast<const DataTreeItem &>(*item)); }));
-    PanelNotFound->setObjectName(u"PanelNotFound"_s);
     PanelNotFound->setAlignment(Qt::AlignCenter);
     PanelNotFound->setWordWrap(true);
     PanelNotFound->setAttribute(Qt::WA_TransparentForMouseEvents);
     PanelNotFound->hide();
-    m_replacement->setObjectName(u"lblReplacement"_s);
     m_replacement->setTextFormat(Qt::PlainText);
     m_replacement->setWordWrap(true);
 
@@ -101,8 +99,7 @@ TFormSearchPart::TFormSearchPart(QObject *owner)
         btnOrder->hide();
     TreeView->setExpandsOnDoubleClick(!gAppEvents.OnShowParts);
 
-    auto *progress = new TCVBiAutoProgress;
-    progress->setObjectName(u"KitLight"_s);
+    auto *progress = Named(u"KitLight"_s, new TCVBiAutoProgress);
     auto *searchButtons = new QHBoxLayout;
     searchButtons->addWidget(ButtonStart);
     searchButtons->addWidget(BtnCancel);
@@ -116,8 +113,7 @@ TFormSearchPart::TFormSearchPart(QObject *owner)
     placeButtons->addWidget(btnOrder);
     placeButtons->addWidget(ButtonGoTo);
 
-    auto *panel = new QWidget;
-    panel->setObjectName(u"PanelMain"_s);
+    auto *panel = Named(u"PanelMain"_s, new QWidget);
     auto *content = new QVBoxLayout(panel);
     content->addLayout(m_fields);
     content->addLayout(searchButtons);
