@@ -37,43 +37,109 @@ public:
         Store().SetRootDirectoryForWriteFileName(dir);
     }
     QString GetRootDirectoryForWriteFileName() override { return Store().GetRootDirectoryForWriteFileName(); }
-    QString ReadFileName(const QString &key, const QString &defaultValue = {}) override;
-    QStringList ReadFileNameList(const QString &key) override;
-    void WriteFileName(const QString &key, const QString &fileName) override;
-    void WriteFileNameList(const QString &key, const QStringList &list) override;
-    bool ReadRawData(const QString &key, int &type, QString &value) override;
-    QString ReadString(const QString &key, const QString &defaultValue = {}) override;
-    QStringList ReadStringList(const QString &key) override;
-    void WriteString(const QString &key, const QString &value) override;
-    void WriteBool(const QString &key, bool value) override;
-    bool ReadBool(const QString &key, bool defaultValue) override;
-    void WriteStringList(const QString &key, const QStringList &list) override;
-    void WriteSubKeys(const QString &key, const QStringList &names) override;
-    void DeleteSubKeys(const QString &key) override;
-    void DeleteKey(const QString &key) override;
-    void DeleteAttribute(const QString &key, const QString &name) override;
-    void DeleteValue(const QString &key) override;
-    QStringList ReadSubKeys(const QString &key) override;
-    QStringList ReadSubKeysRecursive(const QString &key) override;
-    int ReadInteger(const QString &key, int defaultValue) override;
-    void WriteInteger(const QString &key, int value) override;
-    double ReadFloat(const QString &key, double defaultValue) override;
-    void WriteFloat(const QString &key, double value) override;
-    void WriteFont(const QString &key, const TFontData &font) override;
-    TFontData ReadFont(const QString &key, const TFontData &defaultFont = {}) override;
-    void WriteRect(const QString &key, const QRect &rect) override;
-    void ReadRect(const QString &key, QRect &rect) override;
+    QString ReadFileName(const QString &key, const QString &defaultValue = {}) override
+    {
+        return Store().ReadFileName(MapReadKey(key), defaultValue);
+    }
+    QStringList ReadFileNameList(const QString &key) override { return Store().ReadFileNameList(MapReadKey(key)); }
+    void WriteFileName(const QString &key, const QString &fileName) override
+    {
+        Store().WriteFileName(MapWriteKey(key), fileName);
+    }
+    void WriteFileNameList(const QString &key, const QStringList &list) override
+    {
+        Store().WriteFileNameList(MapWriteKey(key), list);
+    }
+    bool ReadRawData(const QString &key, int &type, QString &value) override
+    {
+        return Store().ReadRawData(MapReadKey(key), type, value);
+    }
+    QString ReadString(const QString &key, const QString &defaultValue = {}) override
+    {
+        return Store().ReadString(MapReadKey(key), defaultValue);
+    }
+    QStringList ReadStringList(const QString &key) override { return Store().ReadStringList(MapReadKey(key)); }
+    void WriteString(const QString &key, const QString &value) override
+    {
+        Store().WriteString(MapWriteKey(key), value);
+    }
+    void WriteBool(const QString &key, bool value) override { Store().WriteBool(MapWriteKey(key), value); }
+    bool ReadBool(const QString &key, bool defaultValue) override
+    {
+        return Store().ReadBool(MapReadKey(key), defaultValue);
+    }
+    void WriteStringList(const QString &key, const QStringList &list) override
+    {
+        Store().WriteStringList(MapWriteKey(key), list);
+    }
+    void WriteSubKeys(const QString &key, const QStringList &names) override
+    {
+        Store().WriteSubKeys(MapWriteKey(key), names);
+    }
+    void DeleteSubKeys(const QString &key) override { Store().DeleteSubKeys(MapWriteKey(key)); }
+    void DeleteKey(const QString &key) override { Store().DeleteKey(MapWriteKey(key)); }
+    void DeleteAttribute(const QString &key, const QString &name) override
+    {
+        Store().DeleteAttribute(MapWriteKey(key), name);
+    }
+    void DeleteValue(const QString &key) override { Store().DeleteValue(MapWriteKey(key)); }
+    QStringList ReadSubKeys(const QString &key) override { return Store().ReadSubKeys(MapReadKey(key)); }
+    QStringList ReadSubKeysRecursive(const QString &key) override
+    {
+        return Store().ReadSubKeysRecursive(MapReadKey(key));
+    }
+    int ReadInteger(const QString &key, int defaultValue) override
+    {
+        return Store().ReadInteger(MapReadKey(key), defaultValue);
+    }
+    void WriteInteger(const QString &key, int value) override { Store().WriteInteger(MapWriteKey(key), value); }
+    double ReadFloat(const QString &key, double defaultValue) override
+    {
+        return Store().ReadFloat(MapReadKey(key), defaultValue);
+    }
+    void WriteFloat(const QString &key, double value) override { Store().WriteFloat(MapWriteKey(key), value); }
+    void WriteFont(const QString &key, const TFontData &font) override { Store().WriteFont(MapWriteKey(key), font); }
+    TFontData ReadFont(const QString &key, const TFontData &defaultFont = {}) override
+    {
+        return Store().ReadFont(MapReadKey(key), defaultFont);
+    }
+    void WriteRect(const QString &key, const QRect &rect) override { Store().WriteRect(MapWriteKey(key), rect); }
+    void ReadRect(const QString &key, QRect &rect) override { Store().ReadRect(MapReadKey(key), rect); }
     void WriteVersion(double value) override { Store().WriteVersion(value); }
     double ReadVersion() override { return Store().ReadVersion(); }
-    QStringList ReadAttributeList(const QString &key) override;
-    QString ReadAttribute(const QString &key, const QString &name) override;
-    void WriteAttribute(const QString &key, const QString &name, const QString &value) override;
-    int ReadIntegerAttribute(const QString &key, const QString &name, int defaultValue) override;
-    void WriteIntegerAttribute(const QString &key, const QString &name, int value) override;
-    bool ReadBoolAttribute(const QString &key, const QString &name, bool defaultValue) override;
-    void WriteBoolAttribute(const QString &key, const QString &name, bool value) override;
-    double ReadFloatAttribute(const QString &key, const QString &name, double defaultValue) override;
-    void WriteFloatAttribute(const QString &key, const QString &name, double value) override;
+    QStringList ReadAttributeList(const QString &key) override { return Store().ReadAttributeList(MapReadKey(key)); }
+    QString ReadAttribute(const QString &key, const QString &name) override
+    {
+        return Store().ReadAttribute(MapReadKey(key), name);
+    }
+    void WriteAttribute(const QString &key, const QString &name, const QString &value) override
+    {
+        Store().WriteAttribute(MapWriteKey(key), name, value);
+    }
+    int ReadIntegerAttribute(const QString &key, const QString &name, int defaultValue) override
+    {
+        return Store().ReadIntegerAttribute(MapReadKey(key), name, defaultValue);
+    }
+    void WriteIntegerAttribute(const QString &key, const QString &name, int value) override
+    {
+        Store().WriteIntegerAttribute(MapWriteKey(key), name, value);
+    }
+    bool ReadBoolAttribute(const QString &key, const QString &name, bool defaultValue) override
+    {
+        return Store().ReadBoolAttribute(MapReadKey(key), name, defaultValue);
+    }
+    void WriteBoolAttribute(const QString &key, const QString &name, bool value) override
+    {
+        Store().WriteBoolAttribute(MapWriteKey(key), name, value);
+    }
+    double ReadFloatAttribute(const QString &key, const QString &name, double defaultValue) override
+    {
+        return Store().ReadFloatAttribute(MapReadKey(key), name, defaultValue);
+    }
+    void WriteFloatAttribute(const QString &key, const QString &name, double value) override
+    {
+        Store().WriteFloatAttribute(MapWriteKey(key), name, value);
+    }
     void WriteProgVersiontoCVK(const QString &key, const QString &version) override
     {
         Store().WriteProgVersiontoCVK(key, version);
@@ -105,7 +171,7 @@ public:
     {
         return Store().CompareAndUpdateUserCfg(projectFile);
     }
-    bool KeyExists(const QString &key) override;
+    bool KeyExists(const QString &key) override { return Store().KeyExists(MapReadKey(key)); }
     QString ExpandFileName(const QString &key, const QString &fileName) override
     {
         return Store().ExpandFileName(key, fileName);
@@ -119,7 +185,10 @@ public:
     void SetPelmarIstRunning(bool value) override { Store().SetPelmarIstRunning(value); }
     bool GetPelmarIstRunning() override { return Store().GetPelmarIstRunning(); }
     QStringList ExtractTexte(const QStringList &languages) override { return Store().ExtractTexte(languages); }
-    void WriteRawData(const QString &key, int type, const QString &value) override;
+    void WriteRawData(const QString &key, int type, const QString &value) override
+    {
+        Store().WriteRawData(MapWriteKey(key), type, value);
+    }
     bool GetUseLocalPath() override { return Store().GetUseLocalPath(); }
 
     // Variants
