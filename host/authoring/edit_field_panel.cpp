@@ -3,7 +3,6 @@
 #include "ui/cell_delegate.h"
 #include "ui/edit_control.h"
 #include "ui/form_helpers.h"
-#include "ui/guarded.h"
 #include "ui/language_edits.h"
 #include "ui/value_edits.h"
 

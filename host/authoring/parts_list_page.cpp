@@ -6,7 +6,6 @@
 #include "ui/data_grid.h"
 #include "ui/form_helpers.h"
 #include "ui/grid_commands.h"
-#include "ui/guarded.h"
 #include "ui/vak_form.h"
 #include "ui/value_edits.h"
 

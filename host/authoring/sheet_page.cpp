@@ -8,7 +8,6 @@
 #include "ui/data_grid.h"
 #include "ui/edit_control.h"
 #include "ui/grid_commands.h"
-#include "ui/guarded.h"
 #include "ui/message_dialogs.h"
 #include "ui/tool_bars.h"
 #include "ui/vak_form.h"

@@ -3,7 +3,6 @@
 #include "media/forms/media_selection.h"
 #include "serialstart/export_options.h"
 #include "ui/dialog_frame.h"
-#include "ui/message_dialogs.h"
 
 #include <QScopedValueRollback>
 

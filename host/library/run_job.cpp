@@ -5,7 +5,6 @@
 #include "base/exceptions.h"
 #include "base/unattended_run.h"
 #include "hostlink/automation_jobs.h"
-#include "hostlink/host_records.h"
 
 const AutomationJob &RequireJob(const QString &name)
 {

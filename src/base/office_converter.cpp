@@ -3,7 +3,6 @@
 #include "base/path_map.h"
 #include "base/program_launcher.h"
 #include "base/translation.h"
-#include "base/wide_text.h"
 
 #include <QTemporaryDir>
 

@@ -1,6 +1,5 @@
 #include "base/xml_node.h"
 
-#include "base/path_map.h"
 #include "base/shared_file.h"
 #include "base/translation.h"
 

@@ -1,6 +1,5 @@
 #include "catalog/assembly_header.h"
 
-#include "base/translation.h"
 #include "catalog/references.h"
 #include "db/edit_bracket.h"
 

@@ -3,7 +3,6 @@
 #include "base/path_copy.h"
 #include "base/path_map.h"
 #include "base/translation.h"
-#include "config/program_settings.h"
 
 #include <QDirIterator>
 

@@ -3,7 +3,6 @@
 #include "base/file_system.h"
 #include "base/file_types.h"
 #include "base/logs.h"
-#include "base/path_map.h"
 #include "base/shared_file.h"
 #include "imaging/draw_tools.h"
 #include "imaging/picture_convert.h"

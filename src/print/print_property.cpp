@@ -1,7 +1,6 @@
 #include "print/print_property.h"
 
 #include "base/number_date_text.h"
-#include "base/translation.h"
 
 #include <cmath>
 #include <typeinfo>

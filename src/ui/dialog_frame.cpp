@@ -2,8 +2,6 @@
 
 #include "ui/guarded.h"
 
-#include "base/translation.h"
-
 static QFrame *MakeRule()
 {
     auto *rule = new QFrame;

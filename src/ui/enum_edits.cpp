@@ -1,7 +1,6 @@
 #include "ui/enum_edits.h"
 
 #include "ui/form_helpers.h"
-#include "ui/guarded.h"
 
 #include "base/translation.h"
 #include "db/catalogue_db.h"

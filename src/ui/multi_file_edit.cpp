@@ -1,7 +1,5 @@
 #include "ui/multi_file_edit.h"
 
-#include "ui/guarded.h"
-
 #include "base/file_system.h"
 #include "base/file_types.h"
 

@@ -4,7 +4,6 @@
 #include "catalogprint/orders/order_layout.h"
 #include "catalogprint/orders/order_print_objects.h"
 
-#include "base/translation.h"
 #include "config/program_settings.h"
 
 std::unique_ptr<TVakBestellListeBase> NewOrderListAdapter(TVakConfig &config)

@@ -3,7 +3,6 @@
 #include "base/number_date_text.h"
 #include "base/system_environment.h"
 #include "config/catalogue_texts.h"
-#include "config/program_settings.h"
 #include "db/api_records.h"
 #include "db/price_text.h"
 #include "db/read_ahead.h"

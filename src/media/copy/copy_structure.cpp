@@ -1,6 +1,5 @@
 #include "media/copy/copy_structure.h"
 
-#include "base/translation.h"
 #include "catalog/structure_builder.h"
 
 namespace

@@ -2,7 +2,6 @@
 
 #include "ui/edit_helpers.h"
 #include "ui/form_helpers.h"
-#include "ui/guarded.h"
 #include "ui/message_dialogs.h"
 #include "ui/value_edits.h"
 

@@ -2,7 +2,6 @@
 
 #include "base/merge.h"
 #include "base/path_map.h"
-#include "base/paths.h"
 #include "base/translation.h"
 #include "config/medium_files.h"
 #include "config/user_settings.h"
