@@ -19,7 +19,7 @@ constexpr int idleMs = 10000;
 // Of our own classes, which add the name.
 constexpr int foreignDefinition = 90134;
 constexpr int linkInPlaceOfFile = 90901;
-constexpr int lastStateMissing = 90902;
+constexpr int fileCorrupted = 90030;
 
 // Committed rows are on the disk at once, whatever becomes of the program. Words that are key words of H2 today are
 // names in older catalogues.
@@ -38,10 +38,9 @@ const QString &CheckedPath(const QString &path)
 QString ExplainH2Error(int errorCode)
 {
     switch (errorCode) {
-    case 90030: // file corrupted
+    case fileCorrupted:
     case 90097: // read-only: its beginning is missing and cannot be made
     case 50000: // any other failure within H2
-    case lastStateMissing:
         return TranslateWideText(u"!!Die Datei der Datenbank ist beschädigt. Bitte eine Sicherung zurückspielen:"_s);
     case 90028: // input or output
     case 90031:
@@ -305,13 +304,12 @@ QString TVakDbsDataBaseH2::GetPassword(const Database &database) const
     return database.password.isEmpty() ? m_userPassword : database.password + u' ' + m_userPassword;
 }
 
-std::unique_ptr<TJDBCConnection> TVakDbsDataBaseH2::OpenSession(const Database &database, bool write,
-                                                                const QString &option)
+std::unique_ptr<TJDBCConnection> TVakDbsDataBaseH2::OpenSession(const Database &database, bool write)
 {
     constexpr int databaseInUse = 90020;
     QString detail;
     try {
-        return std::make_unique<TJDBCConnection>(GetUrl(database, write) + option, H2UserName, GetPassword(database));
+        return std::make_unique<TJDBCConnection>(GetUrl(database, write), H2UserName, GetPassword(database));
     } catch (const ECVJNIException &e) {
         const auto refused = m_serverMode ? TakeRefusedCertificate(m_server + u':' + QString::number(m_port))
                                           : std::optional<ServerCertificate>();
@@ -336,8 +334,6 @@ std::unique_ptr<TJDBCConnection> TVakDbsDataBaseH2::OpenSession(const Database &
                 detail += u"\r\n("_s + name + u')';
             else if (e.ErrorCode == linkInPlaceOfFile)
                 detail += u"\r\n"_s + name + u": "_s + SystemErrorText(ELOOP);
-            else if (e.ErrorCode == lastStateMissing)
-                throw EOlderState(detail);
         } else {
             detail = u'(' + e.Message() + u')';
         }
@@ -375,11 +371,7 @@ SqlSession &TVakDbsDataBaseH2::Open(Database &database, bool write)
     Close(database);
     auto letGo = qScopeGuard([&] { Close(database); }); // or others would wait for nothing
     database.openForWrite = m_serverMode || LockFiles(database, write);
-    try {
-        database.session = OpenSession(database, database.openForWrite);
-    } catch (const EOlderState &e) {
-        OpenOlderState(database, e.Message());
-    }
+    database.session = OpenSession(database, database.openForWrite);
     if (m_serverMode) // which would take our zone
         ReadClock(*database.session,
                   u"call formatdatetime(current_timestamp, 'yyyy-MM-dd HH:mm:ss.SSS', 'en', 'UTC')"_s);
@@ -391,40 +383,25 @@ SqlSession &TVakDbsDataBaseH2::Open(Database &database, bool write)
     return *database.session;
 }
 
-// Once a user who may write has agreed, it is the last state for all.
-void TVakDbsDataBaseH2::OpenOlderState(Database &database, const QString &reason)
+// The last whole state of a damaged file. Once a user who may write has agreed, it is the last state for all.
+void TVakDbsDataBaseH2::OfferOlderState(Database &database)
 {
+    const QString reason = ExplainH2Error(fileCorrupted) + u' ' + PathMap::ToNative(GetFile(database));
     QString question = TranslateWideText(u"!!Oder soll mit dem letzten vollständigen Stand weitergearbeitet werden, "
                                          "der darin steht? Was danach gespeichert wurde, fehlt dann."_s);
     if (!database.readOnly)
         question += u' ' + TranslateWideText(u"!!Die beschädigte Datei bleibt erhalten als %1."_s)
                                .arg(PathMap::ToNative(GetFreeName(database.folder, database.name)));
     database.lock->Release(); // nobody waits for the answer
-    if (!database.takesOlderState && AskYesNo(reason + u"\r\n\r\n"_s + question) != mbYes)
+    if (AskYesNo(reason + u"\r\n\r\n"_s + question) != mbYes)
         throw EOlderState(reason);
-    database.takesOlderState = database.readOnly;
-    database.openForWrite = LockFiles(database, !database.readOnly);
-    try { // somebody else may have agreed meanwhile
-        database.session = OpenSession(database, database.openForWrite);
-    } catch (const EOlderState &) {
-        if (database.openForWrite) {
-            CopyDatabase(GetFile(database), GetFreeName(database.folder, database.name));
-            RecoverH2File(GetFile(database), database.password);
-        }
-        database.session = OpenSession(database, database.openForWrite, u";OLDER_STATE"_s);
-    }
+    database.takesOlderState = true;
 }
 
 bool TVakDbsDataBaseH2::LockFiles(Database &database, bool write)
 {
     const QString file = database.folder + u'\\' + database.name;
     const bool isNew = !database.wasOpen && !IsExistingFile(file + u".mv.db"_s);
-    const auto checkIsThere = [&] { // also when it went while this program waited
-        if (!isNew && !IsExistingFile(file + u".mv.db"_s))
-            throw CVException(TranslateWideText(u"!!Die Datenbank ist nicht mehr da. Vielleicht wird sie gerade neu "
-                                                "erstellt. Es wurde nichts gespeichert:"_s) +
-                              u' ' + PathMap::ToNative(database.folder));
-    };
     if (isNew) {
         if (IsExistingFile(file + u".h2.db"_s) || IsExistingFile(file + u".data.db"_s))
             throw CVException(TranslateWideText(u"!!Die Datenbank hat das Format einer älteren Version:"_s) + u' ' +
@@ -432,20 +409,39 @@ bool TVakDbsDataBaseH2::LockFiles(Database &database, bool write)
         write = true; // it is created
         database.isNew = true;
     }
-    if (!write) {
+    if (write)
+        database.lock->LockForWrite();
+    else
         database.lock->LockForRead();
-        checkIsThere();
-        database.opened = FileStamp::Of(GetFile(database));
-        if (!HasOpenH2Transaction(GetFile(database), database.password))
-            return false;
+    const QString present = GetFile(database);
+    if (!isNew && !IsExistingFile(file + u".mv.db"_s)) // also when it went while this program waited
+        throw CVException(TranslateWideText(u"!!Die Datenbank ist nicht mehr da. Vielleicht wird sie gerade neu "
+                                            "erstellt. Es wurde nichts gespeichert:"_s) +
+                          u' ' + PathMap::ToNative(database.folder));
+    database.opened = FileStamp::Of(present);
+    switch (FindH2FileState(present, database.password)) {
+    case H2FileState::Sound:
+        database.takesOlderState = false;
+        break;
+    case H2FileState::InTransaction:
         if (database.readOnly)
             throw CVException(TranslateWideText(u"!!Ein Programm wurde beendet, während es speicherte. Wer in diesem "
                                                 "Verzeichnis schreiben darf, muss den Katalog einmal öffnen:"_s) +
                               u' ' + PathMap::ToNative(database.folder));
+        return write || LockFiles(database, true);
+    case H2FileState::LacksLastChanges:
+        if (!database.takesOlderState) {
+            OfferOlderState(database);
+        } else if (database.readOnly) {
+            break;
+        } else if (write) {
+            CopyDatabase(present, GetFreeName(database.folder, database.name));
+            RecoverH2File(present, database.password);
+            break;
+        }
+        return LockFiles(database, !database.readOnly); // somebody else may have agreed meanwhile
     }
-    database.lock->LockForWrite();
-    checkIsThere();
-    return true;
+    return write;
 }
 
 QString TVakDbsDataBaseH2::GetFile(const Database &database)

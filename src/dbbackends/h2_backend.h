@@ -78,7 +78,7 @@ private:
         bool wasWritten = false;
         bool isNew = false;           // made by this connection
         bool wasOpen = false;         // in this connection
-        bool takesOlderState = false; // who may only read it has agreed
+        bool takesOlderState = false; // its user has agreed
         QElapsedTimer lastUse;
     };
 
@@ -112,8 +112,8 @@ private:
     QString GetLinkUrl(const Database &database) const;
     static QString GetUrlEnd(const Database &database, bool write);
     QString GetPassword(const Database &database) const;
-    std::unique_ptr<TJDBCConnection> OpenSession(const Database &database, bool write, const QString &option = {});
-    void OpenOlderState(Database &database, const QString &reason);
+    std::unique_ptr<TJDBCConnection> OpenSession(const Database &database, bool write);
+    void OfferOlderState(Database &database);
     SqlSession &OpenJoins(const QStringList &localTables);
     void GiveWayWhileWaiting(const Database &wanted);
     // Closes what others wait for, unless a transaction is open.

@@ -38,8 +38,7 @@ const auto probeHasClass = probe.Static<bool>("hasClass", "(Ljava/lang/String;)Z
 JavaMethods h2File("catalogue/H2File");
 const auto h2FileCompact = h2File.Static("compact", "(Ljava/lang/String;Ljava/lang/String;)V");
 const auto h2FileRecover = h2File.Static("recover", "(Ljava/lang/String;Ljava/lang/String;)V");
-const auto h2FileHasOpenTransaction =
-    h2File.Static<bool>("hasOpenTransaction", "(Ljava/lang/String;Ljava/lang/String;)Z");
+const auto h2FileFindFault = h2File.Static<jint>("findFault", "(Ljava/lang/String;Ljava/lang/String;)I");
 const auto h2FileCompactInto =
     h2File.Static<bool>("compactInto", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)Z");
 
@@ -331,9 +330,9 @@ void RecoverH2File(const QString &file, const QString &password)
     CallForH2File(h2FileRecover, file, password);
 }
 
-bool HasOpenH2Transaction(const QString &file, const QString &password)
+H2FileState FindH2FileState(const QString &file, const QString &password)
 {
-    return CallForH2File(h2FileHasOpenTransaction, file, password);
+    return H2FileState(CallForH2File(h2FileFindFault, file, password));
 }
 
 std::optional<ServerCertificate> TakeRefusedCertificate(const QString &server)

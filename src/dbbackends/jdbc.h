@@ -13,8 +13,13 @@ void CompactH2File(const QString &file, const QString &password);
 bool CompactH2FileInto(const QString &file, const QString &password, const QString &target);
 // Makes the last whole state of a damaged file the one that it opens with.
 void RecoverH2File(const QString &file, const QString &password);
-// Whether a program ended in a transaction, which must be undone by opening the database for writing.
-bool HasOpenH2Transaction(const QString &file, const QString &password);
+
+enum class H2FileState {
+    Sound,            // or opening it tells why it is not
+    InTransaction,    // a program ended in one, which must be undone by opening the database for writing
+    LacksLastChanges, // H2 would open it in an older state, without a word
+};
+H2FileState FindH2FileState(const QString &file, const QString &password);
 
 // The certificate for which the last connection to a server of H2 was refused, since the system does not know it.
 std::optional<ServerCertificate> TakeRefusedCertificate(const QString &server);

@@ -196,7 +196,8 @@ TEST(SharedDatabase, UndoesWhatAKilledProgramLeftUnfinished)
             60000));
     }
     for (const auto &[file, filePassword] : files)
-        EXPECT_TRUE(HasOpenH2Transaction(catalogue.folder.Path(file), filePassword)) << qPrintable(file);
+        EXPECT_EQ(FindH2FileState(catalogue.folder.Path(file), filePassword), H2FileState::InTransaction)
+            << qPrintable(file);
     if (const ReadOnlyFolder data(catalogue.folder.Native(u"Data"_s)); data) {
         try {
             database.SetConnected(true);

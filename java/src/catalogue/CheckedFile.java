@@ -20,7 +20,6 @@ import org.h2.store.fs.split.FilePathSplit;
  */
 public final class CheckedFile extends FilePathSplit {
     private static final int LINK = 90901; // a number that H2 does not use
-    private static final String OLDER_STATE = ";OLDER_STATE"; // ends the URL of whoever takes one
 
     private static final ThreadLocal<Opening> OPENING = new ThreadLocal<>();
 
@@ -31,13 +30,11 @@ public final class CheckedFile extends FilePathSplit {
 
     private static final class Opening {
         private final String password;
-        private final boolean takesOlderState;
         private RememberedFile file; // none when this program has the database open already
         private SQLException refusal;
 
-        Opening(String url, String password) {
-            this.password = url.contains(";CIPHER=") ? password : "";
-            takesOlderState = url.endsWith(OLDER_STATE);
+        Opening(String password) {
+            this.password = password;
         }
 
         /** H2 would keep the lock until Java has collected its garbage. */
@@ -56,10 +53,10 @@ public final class CheckedFile extends FilePathSplit {
         if (url.matches("jdbc:h2:(?!(?:split|mem|ssl|tcp):).*")) {
             throw new SQLException(url + " would not be checked");
         }
-        Opening opening = new Opening(url, password);
+        Opening opening = new Opening(url.contains(";CIPHER=") ? password : "");
         OPENING.set(opening);
         try {
-            return DriverManager.getConnection(url.replace(OLDER_STATE, ""), user, password);
+            return DriverManager.getConnection(url, user, password);
         } catch (SQLException e) {
             opening.close();
             throw opening.refusal != null ? opening.refusal : e;
@@ -96,7 +93,7 @@ public final class CheckedFile extends FilePathSplit {
 
     private void check(Opening opening) throws IOException {
         try {
-            H2Definitions.check(name, opening.password, opening.takesOlderState);
+            H2Definitions.check(name, opening.password);
         } catch (SQLException e) {
             opening.refusal = e;
             throw new IOException(e);

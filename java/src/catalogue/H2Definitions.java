@@ -64,8 +64,8 @@ final class H2Definitions {
     private H2Definitions() {}
 
     /** Raises for the file of a database that H2 must not open. */
-    static void check(String file, String password, boolean takesOlderState) throws SQLException {
-        try (MVStore store = H2File.open(file, password, takesOlderState)) {
+    static void check(String file, String password) throws SQLException {
+        try (MVStore store = H2File.builder(file, password).readOnly().open()) {
             if (store.hasMap("table.0")) {
                 check(openDefinitions(store).cursor(null));
             }
@@ -117,7 +117,6 @@ final class H2Definitions {
         return switch (e.getErrorCode()) {
             case DataUtils.ERROR_FILE_LOCKED -> ErrorCode.DATABASE_ALREADY_OPEN_1;
             case DataUtils.ERROR_READING_FAILED -> ErrorCode.IO_EXCEPTION_1;
-            case H2File.LAST_STATE_MISSING -> e.getErrorCode();
             case DataUtils.ERROR_UNSUPPORTED_FORMAT -> ErrorCode.FILE_VERSION_ERROR_1;
             default -> isEncrypted ? ErrorCode.FILE_ENCRYPTION_ERROR_1 : ErrorCode.FILE_CORRUPTED_1;
         };

@@ -30,9 +30,6 @@ public final class H2File {
 
     private static final String ORDERLY_END = "clean";
 
-    /** Of the exception; a number that H2 does not use. */
-    static final int LAST_STATE_MISSING = 90902;
-
     /** Writes a row as it is. */
     private static final MVMap.DecisionMaker<Object> SAME_ROW = new MVMap.DecisionMaker<>() {
         @Override
@@ -223,33 +220,29 @@ public final class H2File {
         }
     }
 
-    /**
-     * Opens the file for reading. H2 goes back to an older state when a part of the last one is missing; here that raises,
-     * unless it is wanted. After an orderly end the header names the last one.
-     */
-    static MVStore open(String file, String password, boolean takesOlderState) {
-        MVStore store = builder(file, password).readOnly().open();
-        Map<String, Object> header = store.getStoreHeader();
-        if (!takesOlderState
-                && header.containsKey(ORDERLY_END)
-                && DataUtils.readHexLong(header, "version", 0) > store.getCurrentVersion()) {
-            store.closeImmediately();
-            throw DataUtils.newMVStoreException(LAST_STATE_MISSING, "The last state is missing: {0}", file);
+    /** What is wrong with the file, as H2FileState tells it in C++. */
+    public static int findFault(String file, String password) {
+        if (FileUtils.size(file) == 0) { // MVStore would keep it locked
+            return 0;
         }
-        return store;
+        try (MVStore store = builder(file, password).readOnly().open()) {
+            if (lacksLastState(store)) {
+                return 2;
+            }
+            return store.getMapNames().stream()
+                            .anyMatch(map -> map.startsWith(TransactionStore.UNDO_LOG_NAME_PREFIX) && store.hasData(map))
+                    ? 1
+                    : 0;
+        } catch (MVStoreException e) { // opening it tells why
+            return 0;
+        }
     }
 
-    /**
-     * Whether a program ended in a transaction: H2 undoes that when the database is opened, but only for writing. False
-     * when the file cannot be read: then opening it tells why.
-     */
-    public static boolean hasOpenTransaction(String file, String password) {
-        try (MVStore store = open(file, password, false)) {
-            return store.getMapNames().stream()
-                    .anyMatch(map -> map.startsWith(TransactionStore.UNDO_LOG_NAME_PREFIX) && store.hasData(map));
-        } catch (MVStoreException e) {
-            return false;
-        }
+    /** After an orderly end the header names the last state, and H2 goes back to an older one when a part of it is missing. */
+    private static boolean lacksLastState(MVStore store) {
+        Map<String, Object> header = store.getStoreHeader();
+        return header.containsKey(ORDERLY_END)
+                && DataUtils.readHexLong(header, "version", 0) > store.getCurrentVersion();
     }
 
     /**
@@ -264,8 +257,9 @@ public final class H2File {
 
     /** The same into a file that stays where it is. False when it is not worth it. */
     public static boolean compactInto(String file, String password, String target) throws IOException {
-        try (MVStore source = open(file, password, false)) {
-            if (source.getFillRate() * source.getChunksFillRate() > ENOUGH_PERCENT * 100) {
+        try (MVStore source = builder(file, password).readOnly().open()) {
+            if (lacksLastState(source)
+                    || source.getFillRate() * source.getChunksFillRate() > ENOUGH_PERCENT * 100) {
                 return false;
             }
             write(source, target, password);
@@ -282,7 +276,7 @@ public final class H2File {
         }
     }
 
-    private static MVStore.Builder builder(String file, String password) {
+    static MVStore.Builder builder(String file, String password) {
         MVStore.Builder builder = new MVStore.Builder().fileName(file).autoCommitDisabled();
         if (!password.isEmpty()) {
             // The database takes it up to the first blank, and only the lower byte of each character.
