@@ -114,7 +114,10 @@ void H2UserTables::Find(const QString &table, bool write)
     if (m_place.lock)
         m_catalogue.LookAtRights(GetShared(table));
     const bool isReadOnly = GetShared(table).readOnly;
-    if (m_place.lock && (!m_isReceived || (&present == &m_place && !isReadOnly)))
+    const auto canReturn = [this](const QString &name) { // the rights to all have been looked at when one was written
+        return &m_catalogue.DatabaseOf(name) == &m_place && !GetShared(name).readOnly;
+    };
+    if (m_place.lock && (!m_isReceived || std::ranges::any_of(m_tables, canReturn)))
         Exchange(table);
     if (!m_place.lock && (write || !LacksEntries(table)) && TakesEntriesOfDisc(table))
         Exchange(table, true);
