@@ -203,6 +203,7 @@ void H2UserTables::Make(Database &database, bool withDisc)
         lock.Release();
         m_catalogue.Prepare(database);
         m_catalogue.Open(database, true);
+        Adapt(database);
         m_unreadable.remove(GetFile(database));
         return;
     }
