@@ -16,10 +16,10 @@ namespace
 {
 constexpr int lookIntervalMs = 300;
 constexpr int idleMs = 10000;
+constexpr int fileCorrupted = 90030;
 // Of our own classes, which add the name.
 constexpr int foreignDefinition = 90134;
 constexpr int linkInPlaceOfFile = 90901;
-constexpr int fileCorrupted = 90030;
 
 // Committed rows are on the disk at once, whatever becomes of the program. Words that are key words of H2 today are
 // names in older catalogues.

@@ -2,7 +2,6 @@
 
 #include "base/app_loop.h"
 #include "base/ini_files.h"
-#include "base/path_copy.h"
 #include "base/path_map.h"
 #include "base/system_environment.h"
 #include "base/translation.h"
@@ -194,19 +193,16 @@ void TH2LockObject::CopyDatabase(const QString &target)
     WriteActiveCopy(m_copy); // until the copy is complete
     const QString source = GetActiveDir();
     const QString folder = GetDir(target);
-    const QString files = m_name + u".mv.db*"_s;
+    const QString file = u'\\' + m_name + u".mv.db"_s;
     if (!UniDirectoryExists(folder) && UniForceDirectories(folder))
         TakeRights(folder, m_folder);
     // Files that are there are replaced, not deleted first: then the new ones are on the disk when the copy goes.
-    QStringList former = ListFilesInDirectory(folder, files);
-    for (const QString &file : ListFilesInDirectory(source, files)) {
-        const QString copy = folder + u'\\' + UniExtractFileName(file);
-        CopyFileWithOptions(file, copy, false);
-        TakeRights(copy, file);
-        former.removeOne(copy);
+    const QStringList former = ListFilesInDirectory(folder, m_name + u".mv.db*"_s);
+    ::CopyDatabase(source + file, folder + file);
+    for (const QString &part : former) {
+        if (!IsExistingFile(source + u'\\' + UniExtractFileName(part)))
+            UniDeleteFile(part);
     }
-    for (const QString &file : former)
-        UniDeleteFile(file);
     WriteActiveCopy(target);
     m_copy = target;
 }

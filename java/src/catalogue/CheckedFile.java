@@ -13,6 +13,7 @@ import org.h2.engine.Constants;
 import org.h2.store.fs.FileBaseDefault;
 import org.h2.store.fs.FilePath;
 import org.h2.store.fs.split.FilePathSplit;
+import org.h2.util.IOUtils;
 
 /**
  * The file of a database as H2 opens it. As soon as H2 has it locked, what it defines is checked in the same open file, and
@@ -36,16 +37,6 @@ public final class CheckedFile extends FilePathSplit {
         Opening(String password) {
             this.password = password;
         }
-
-        /** H2 would keep the lock until Java has collected its garbage. */
-        void close() {
-            try {
-                if (file != null) {
-                    file.close();
-                }
-            } catch (IOException e) { // it was only read
-            }
-        }
     }
 
     /** The only way to open the file of a database. */
@@ -58,7 +49,7 @@ public final class CheckedFile extends FilePathSplit {
         try {
             return DriverManager.getConnection(url, user, password);
         } catch (SQLException e) {
-            opening.close();
+            IOUtils.closeSilently(opening.file); // H2 would keep the lock until Java has collected its garbage
             throw opening.refusal != null ? opening.refusal : e;
         } finally {
             OPENING.remove();
