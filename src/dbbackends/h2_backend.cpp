@@ -213,14 +213,16 @@ void TVakDbsDataBaseH2::Prepare(Database &database)
 }
 
 // The rights can change while the catalogue is open.
-void TVakDbsDataBaseH2::LookAtRights(Database &database)
+void TVakDbsDataBaseH2::LookAtRights()
 {
-    if (!database.lock || (database.session && database.openForWrite))
-        return;
-    const QString file = database.folder + u'\\' + database.name + u".mv.db"_s;
-    if (database.readOnly ? IsWritable(database) : IsFileWriteProtected(file, true)) {
-        Close(database);
-        Prepare(database);
+    for (Database *database : m_databases) {
+        if (!database->lock || (database->session && database->openForWrite))
+            continue;
+        const QString file = database->folder + u'\\' + database->name + u".mv.db"_s;
+        if (database->readOnly ? IsWritable(*database) : IsFileWriteProtected(file, true)) {
+            Close(*database);
+            Prepare(*database);
+        }
     }
 }
 
@@ -584,10 +586,8 @@ void TVakDbsDataBaseH2::OpenAll(const Database *written)
 
 SqlSession &TVakDbsDataBaseH2::GetSession(const QString &table, bool write)
 {
-    if (const Database &present = DatabaseOf(table); write && !(present.session && present.openForWrite)) {
-        for (Database *database : m_databases)
-            LookAtRights(*database);
-    }
+    if (const Database &present = DatabaseOf(table); write && !(present.session && present.openForWrite))
+        LookAtRights();
     if (m_userTables)
         m_userTables->Find(table, write);
     // Once something is written, nothing can be let go until the end. So a transaction takes at once all it may need.

@@ -91,7 +91,7 @@ private:
     Database &DatabaseOf(const QString &table) { return *m_databaseOf.value(table, &m_data); }
     static bool IsWritable(const Database &database);
     void Prepare(Database &database);
-    void LookAtRights(Database &database);
+    void LookAtRights();
     SqlSession &Open(Database &database, bool write);
     // The same for the files: true when the database must be opened for writing, even if it shall only be read.
     bool LockFiles(Database &database, bool write);

@@ -112,9 +112,9 @@ void H2UserTables::Find(const QString &table, bool write)
     const QScopedValueRollback busy(m_isBusy, true);
     FindFiles();
     if (m_place.lock)
-        m_catalogue.LookAtRights(GetShared(table));
+        m_catalogue.LookAtRights();
     const bool isReadOnly = GetShared(table).readOnly;
-    const auto canReturn = [this](const QString &name) { // the rights to all have been looked at when one was written
+    const auto canReturn = [this](const QString &name) {
         return &m_catalogue.DatabaseOf(name) == &m_place && !GetShared(name).readOnly;
     };
     if (m_place.lock && (!m_isReceived || std::ranges::any_of(m_tables, canReturn)))

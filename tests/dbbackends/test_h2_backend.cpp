@@ -13,6 +13,7 @@
 #include "support/scripted_user.h"
 #include "support/small_disk.h"
 
+#include <QTest>
 #include <sys/stat.h>
 
 namespace
@@ -775,9 +776,13 @@ TEST(H2Backend, ReceivesWhatWasChangedInTheCatalogueAndByItsReader)
     database.SetConnected(true);
     expectAll(database);
 
-    // He has it open when he may write again.
+    // He has it open when he may write again. Baskets and quotations lie in different files there.
+    const auto writeNothing = [&] { database.DeleteRecords(baskets, {u"B_USER"_s}, {u"none"_s}); };
+    writeNothing();
     protection.reset();
-    database.DeleteRecords(notes, {u"N_TITEL"_s}, {u"none"_s});
+    QTest::qWait(1000); // until his own file is let go
+    EXPECT_EQ(list(database, baskets, {u"B_USER"_s, u"B_PARTNO"_s}), allBaskets);
+    writeNothing();
     expectAll(database);
     database.SetConnected(false);
     work(colleague, [&] {
