@@ -7,7 +7,6 @@ import java.sql.Connection;
 import java.sql.SQLException;
 import java.util.Collections;
 import java.util.HashSet;
-import java.util.Map;
 import java.util.Set;
 import org.h2.engine.Database;
 import org.h2.engine.SessionLocal;
@@ -229,10 +228,9 @@ public final class H2File {
             if (lacksLastState(store)) {
                 return 2;
             }
-            return store.getMapNames().stream()
-                            .anyMatch(map -> map.startsWith(TransactionStore.UNDO_LOG_NAME_PREFIX) && store.hasData(map))
-                    ? 1
-                    : 0;
+            boolean isInTransaction = store.getMapNames().stream()
+                    .anyMatch(map -> map.startsWith(TransactionStore.UNDO_LOG_NAME_PREFIX) && store.hasData(map));
+            return isInTransaction ? 1 : 0;
         } catch (MVStoreException e) { // opening it tells why
             return 0;
         }
@@ -240,9 +238,8 @@ public final class H2File {
 
     /** After an orderly end the header names the last state, and H2 goes back to an older one when a part of it is missing. */
     private static boolean lacksLastState(MVStore store) {
-        Map<String, Object> header = store.getStoreHeader();
-        return header.containsKey(ORDERLY_END)
-                && DataUtils.readHexLong(header, "version", 0) > store.getCurrentVersion();
+        return store.getStoreHeader().containsKey(ORDERLY_END)
+                && DataUtils.readHexLong(store.getStoreHeader(), "version", 0) > store.getCurrentVersion();
     }
 
     /**
