@@ -48,6 +48,7 @@ std::vector<EnteredItems> EnteredItems::Describe(const TVakDataBaseDescription &
                 items.m_nameField = kind.name;
             items.m_parts.push_back(part);
         }
+        items.m_isCustomer = kind.name == "U_COMPANY"_L1 && description.FindField(u"ORDERTAB"_s, u"O_UID"_s);
         if (!items.m_parts.empty())
             all.push_back(items);
     }
@@ -106,6 +107,9 @@ bool EnteredItems::Choose(SqlSession &session, const QString &keys) const
 
 void EnteredItems::Take(SqlSession &session) const
 {
+    if (m_isCustomer) // who is deleted there stays for his quotations here
+        session.Execute("delete from CHOSEN_USERTAB where U_ID in (select O_UID from ORDERTAB) and U_ID not in (select "
+                        "U_ID from %1USERTAB)"_L1.arg(from));
     for (const Part &part : m_parts) {
         const QString chosen = " where (%1) in (%2)"_L1.arg(Join(part.key), SelectChosen());
         session.Execute("delete from "_L1 + part.table + chosen);

@@ -29,7 +29,8 @@ public:
     // Those with the selected keys, for as long as the session lives. False when there are none.
     bool Choose(SqlSession &session, const QString &keys) const;
     QString SelectChosen() const { return "select * from CHOSEN_"_L1 + GetName(); }
-    // Gives the chosen ones the form that they have in the other database. To be called within a transaction.
+    // Gives the chosen ones the form that they have in the other database, but a quotation keeps its customer. To be
+    // called within a transaction.
     void Take(SqlSession &session) const;
     // What the other database had, with a text that tells its state.
     void MakeKnown(SqlSession &session) const;
@@ -53,4 +54,5 @@ private:
 
     std::vector<Part> m_parts;
     QString m_nameField; // by which people know them
+    bool m_isCustomer = false;
 };

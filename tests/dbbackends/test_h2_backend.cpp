@@ -671,7 +671,7 @@ TEST(H2Backend, ReceivesWhatWasChangedInTheCatalogueAndByItsReader)
     const QStringList companyFields = {u"U_ID"_s, u"U_CUSTNO"_s}, addressFields = {u"A_ID"_s, u"A_UID"_s, u"A_CITY"_s};
     TVakDataBaseDescription description = *config.GetDataBaseDescription();
     description.AddTable(quotations, {}, 6);
-    for (const QString &field : {u"O_ID"_s, u"O_DISPID"_s, u"O_COMMENT"_s})
+    for (const QString &field : {u"O_ID"_s, u"O_DISPID"_s, u"O_COMMENT"_s, u"O_UID"_s})
         description.FindTable(quotations)->fields.emplace_back(field);
     for (const auto &[table, fields] : {std::pair(companies, companyFields), std::pair(addresses, addressFields)}) {
         description.AddTable(table, {}, 6);
@@ -731,6 +731,8 @@ TEST(H2Backend, ReceivesWhatWasChangedInTheCatalogueAndByItsReader)
         write(colleague, quotations, {{u"O_ID"_s, u"A"_s}, {u"O_DISPID"_s, u"1"_s}, {u"O_COMMENT"_s, u"first"_s}});
         write(colleague, companies, {{u"U_ID"_s, u"C"_s}, {u"U_CUSTNO"_s, u"10"_s}});
         write(colleague, addresses, {{u"A_ID"_s, u"C1"_s}, {u"A_UID"_s, u"C"_s}, {u"A_CITY"_s, u"Ulm"_s}});
+        write(colleague, companies, {{u"U_ID"_s, u"E"_s}, {u"U_CUSTNO"_s, u"12"_s}});
+        write(colleague, addresses, {{u"A_ID"_s, u"E1"_s}, {u"A_UID"_s, u"E"_s}, {u"A_CITY"_s, u"Isny"_s}});
         order(colleague, user, u"1"_s);
         order(colleague, u"PC\\colleague"_s, u"1"_s);
     });
@@ -740,7 +742,8 @@ TEST(H2Backend, ReceivesWhatWasChangedInTheCatalogueAndByItsReader)
         reader.Expect(u"sehen nur Sie"_s); // once
         comment(database, u"call back"_s);
         database.UpdateRecord(companies, {u"U_ID"_s}, {u"C"_s}, {{u"U_CUSTNO"_s, u"11"_s}}, nullptr);
-        write(database, quotations, {{u"O_ID"_s, u"B"_s}, {u"O_DISPID"_s, u"2"_s}, {u"O_COMMENT"_s, u"mine"_s}});
+        write(database, quotations,
+              {{u"O_ID"_s, u"B"_s}, {u"O_DISPID"_s, u"2"_s}, {u"O_COMMENT"_s, u"mine"_s}, {u"O_UID"_s, u"E"_s}});
         write(database, notes, {{u"N_KVARI"_s, u"3"_s}, {u"N_TITEL"_s, u"my note"_s}});
         database.DeleteRecords(baskets, {u"B_USER"_s}, {user});
         order(database, user, u"2"_s);
@@ -753,6 +756,8 @@ TEST(H2Backend, ReceivesWhatWasChangedInTheCatalogueAndByItsReader)
         colleague.UpdateRecord(addresses, {u"A_ID"_s}, {u"C1"_s}, {{u"A_CITY"_s, u"Wangen"_s}}, nullptr);
         colleague.UpdateRecord(notes, {u"N_KVARI"_s}, {u"1"_s}, {{u"N_TITEL"_s, u"120 bar"_s}}, nullptr);
         colleague.DeleteRecords(notes, {u"N_KVARI"_s}, {u"2"_s});
+        colleague.DeleteRecords(companies, {u"U_ID"_s}, {u"E"_s}); // who stays for the reader's quotation
+        colleague.DeleteRecords(addresses, {u"A_UID"_s}, {u"E"_s});
     });
     const QString allNotes = u"120 bar, my note"_s, allBaskets = u"PC\\colleague 1, "_s + user + u" 2"_s;
     const auto expectAll = [&](TVakDbsExe &person) {
@@ -769,7 +774,7 @@ TEST(H2Backend, ReceivesWhatWasChangedInTheCatalogueAndByItsReader)
              !person.IsEof(query); person.NextRecord(query))
             customers << person.GetFieldValueByName(query, u"U_CUSTNO"_s) +
                              person.GetFieldValueByName(query, u"A_CITY"_s);
-        EXPECT_EQ(customers, QStringList({u"10Wangen"_s, u"11Ulm"_s}));
+        EXPECT_EQ(customers, QStringList({u"10Wangen"_s, u"11Ulm"_s, u"12Isny"_s}));
     };
     std::optional<ReadOnlyFolder> protection(std::in_place, catalogue.folder.Native());
     reader.Expect(u"\r\n1-"_s); // the number of his version
