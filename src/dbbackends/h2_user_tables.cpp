@@ -16,9 +16,6 @@
 
 namespace
 {
-// In the place of a copy: its user has said whether his entries of the discs come along.
-const QString answered = u"\\Disc"_s;
-
 // Those for an intranet show the catalogue of their author, and are used like that.
 bool HasOwnData(TVakConfig &medium, const QString &dataFolder)
 {
@@ -51,15 +48,14 @@ QString GetMark(const QString &text)
     return QString::number(TextChecksum(text), 16);
 }
 
-// In the user's own folder, for the catalogue with these data. Its name tells their path and which folder that is. One
-// of both is enough to find it again: the catalogue has got another name, or, for want of that, its path leads to a new
-// copy.
+// In the user's own folder, for the catalogue with these data. Its name tells their path and when the folder was made:
+// a stick numbers its folders anew each time. One of both is enough to find it again: the catalogue has got another
+// name, or, for want of that, its path leads to a new copy.
 QString FindPlace(TVakConfig &config, const QString &data)
 {
     const QString places = config.GetCatalogUserDirectory() + u"\\Waiting\\"_s, path = GetMark(UpperCaseText(data));
-    const QDateTime made = QFileInfo(PathMap::ToNative(data)).birthTime(); // numbers alone are given again
-    const QString folder =
-        made.isValid() ? GetMark(u"%1 %2"_s.arg(FileStamp::Of(data).identity).arg(made.toMSecsSinceEpoch())) : path;
+    const QDateTime made = QFileInfo(PathMap::ToNative(data)).birthTime();
+    const QString folder = made.isValid() ? GetMark(QString::number(made.toMSecsSinceEpoch())) : path;
     const QString place = places + path + u'-' + folder;
     const QStringList present = FindFoldersByMode(places, RelativeTopOnly);
     for (const QString &name : present.filter(u'-' + folder) + present.filter(path + u'-')) {
@@ -67,6 +63,12 @@ QString FindPlace(TVakConfig &config, const QString &data)
             break;
     }
     return place;
+}
+
+// There when he has said for this very copy whether his entries of the discs come along.
+QString GetAnswer(const QString &place)
+{
+    return place + u'\\' + place.section(u'-', -1);
 }
 } // namespace
 
@@ -119,10 +121,10 @@ void H2UserTables::Find(const QString &table, bool write)
     };
     if (m_place.lock && (!m_isReceived || std::ranges::any_of(m_tables, canReturn)))
         Exchange(table);
-    if (!m_place.lock && (write || !LacksEntries(table)) && TakesEntriesOfDisc(table))
+    if (!m_place.lock && TakesEntriesOfDisc())
         Exchange(table, true);
     if (write && (isReadOnly ? !m_place.lock : LacksEntries(table))) {
-        Begin(isReadOnly ? m_place : m_entries);
+        Make(isReadOnly ? m_place : m_entries);
         m_isReceived = true;
     }
     for (const QString &name : std::as_const(m_tables))
@@ -187,12 +189,6 @@ void H2UserTables::OfferNewFile(Database &database, const std::exception &reason
     m_unreadable.insert(GetFile(database));
 }
 
-void H2UserTables::Begin(Database &database, bool withDisc)
-{
-    Make(database, withDisc);
-    FindFiles();
-}
-
 void H2UserTables::Make(Database &database, bool withDisc)
 {
     CloseAll();
@@ -228,26 +224,26 @@ void H2UserTables::Make(Database &database, bool withDisc)
     Receive(made);
     m_catalogue.Close(made);
     RenameDatabase(GetFile(made), GetFile(database));
+    m_catalogue.Prepare(database);
     if (&database == &m_place && !IsDisc() && !withDisc)
         m_news = TranslateWideText(u"!!Dieser Katalog ist schreibgeschützt. Was Sie eintragen, sehen nur Sie, bis er "
                                    "sich wieder beschreiben lässt."_s);
 }
 
-bool H2UserTables::TakesEntriesOfDisc(const QString &table)
+bool H2UserTables::TakesEntriesOfDisc()
 {
-    if (!m_isMedium || IsDisc() || m_isDiscOffered ||
-        !IsExistingFile(m_discFolder + u'\\' + m_place.name + u".mv.db"_s) ||
-        (UniDirectoryExists(m_waitingFolder + answered) && !LacksEntries(table)))
+    if (!m_isMedium || IsDisc() || m_isDiscOffered || UniDirectoryExists(GetAnswer(m_waitingFolder)) ||
+        !IsExistingFile(m_discFolder + u'\\' + m_place.name + u".mv.db"_s))
         return false;
     m_isDiscOffered = true; // until the next opening
     CloseAll();
-    const QString question = u"!!Soll hierher mitkommen, was Sie in der schreibgeschützten Ausgabe dieses Katalogs "
-                             "eingetragen haben, zum Beispiel auf einer CD? Jeder, der diese Kopie benutzt, sieht es "
-                             "dann, sobald Sie hier schreiben dürfen."_s;
+    const QString question = u"!!Sie haben auf einer CD oder einem gesperrten Stick dieses Katalogs etwas eingetragen, "
+                             "zum Beispiel Notizen oder Bestellungen. Soll es auch hier erscheinen? Dann können es "
+                             "alle sehen, die diese Kopie benutzen."_s;
     const TMsgDlgBtn answer =
         MessageDialogOwned(TranslateWideText(question), mtConfirmation, {mbYes, mbNo, mbCancel}, mbCancel);
     if (answer == mbNo)
-        UniForceDirectories(m_waitingFolder + answered);
+        UniForceDirectories(GetAnswer(m_waitingFolder));
     return answer == mbYes;
 }
 
@@ -258,11 +254,11 @@ void H2UserTables::Exchange(const QString &table, bool takesDisc)
     const auto held = Hold();
     try {
         if (takesDisc) {
-            Begin(m_place, true);
-            UniForceDirectories(m_waitingFolder + answered);
+            Make(m_place, true);
+            UniForceDirectories(GetAnswer(m_waitingFolder));
         }
         if (LacksEntries(table))
-            Begin(m_entries);
+            Make(m_entries);
         m_catalogue.Open(m_place, true);
         Adapt(m_place);
         for (const QString &name : std::as_const(m_tables)) // from now on nobody else changes anything there

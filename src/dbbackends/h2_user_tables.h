@@ -37,9 +37,8 @@ private:
     void FindFile(Database &database);
     void OfferNewFile(Database &database, const std::exception &reason);
 
-    void Begin(Database &database, bool withDisc = false);
-    void Make(Database &database, bool withDisc);
-    bool TakesEntriesOfDisc(const QString &table); // asks until he says Yes or No
+    void Make(Database &database, bool withDisc = false);
+    bool TakesEntriesOfDisc(); // asks until he says Yes or No
     void Exchange(const QString &table, bool takesDisc = false);
     // Gives its tables the structure that this catalogue describes.
     void Adapt(Database &database);

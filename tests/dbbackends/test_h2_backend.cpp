@@ -589,16 +589,21 @@ TEST(H2Backend, KeepsWhatUsersOfAMediumEnter)
         EXPECT_TRUE(database.RecordExists(notes, {u"N_KVARI"_s, u"N_EXTRA"_s}, {longNumber, u"4"_s}));
     });
 
-    // A copy that can be written holds what all enter, from the first entry on. His from the discs come along when he
-    // says so.
+    // A copy that can be written holds what all enter, from the first entry on. He is asked once whether his from the
+    // discs come along.
     const QString entries = catalogue.folder.Native(u"Entries"_s);
     ScriptedUser user;
     for (const TMsgDlgBtn answer : {mbYes, mbNo}) {
         EXPECT_TRUE(QDir(entries).removeRecursively());
+        // Another copy in the same place, such as the next stick.
+        const QString data = catalogue.folder.Path(u"Data"_s), former = catalogue.folder.Path(u"Former"_s);
+        ASSERT_TRUE(UniRenameFile(data, former));
+        CopyDirectoryTree(former, data);
+        DeleteDirectory(former, true);
         database.SetConnected(true);
-        EXPECT_EQ(database.GetTableRecordCount(notes), 0);
-        EXPECT_FALSE(QFile::exists(entries));
-        user.Expect(u"hierher mitkommen"_s, answer);
+        user.Expect(u"auch hier erscheinen"_s, answer);
+        EXPECT_EQ(database.GetTableRecordCount(notes), answer == mbYes ? 2 : 0);
+        EXPECT_EQ(QFile::exists(entries), answer == mbYes);
         const QByteArray edition = catalogue.folder.Read(u"Data/TSLocal.mv.db"_s);
         DbTransaction transaction(database);
         insertNote(u"3"_s);
