@@ -121,14 +121,18 @@ void H2UserTables::Find(const QString &table, bool write)
     };
     if (m_place.lock && (!m_isReceived || std::ranges::any_of(m_tables, canReturn)))
         Exchange(table);
+    const auto choose = [&] {
+        for (const QString &name : std::as_const(m_tables))
+            m_catalogue.m_databaseOf[name] = m_place.lock && GetShared(name).readOnly ? &m_place : &GetShared(name);
+    };
+    choose(); // windows can show something while the user is asked
     if (!m_place.lock && TakesEntriesOfDisc())
         Exchange(table, true);
     if (write && (isReadOnly ? !m_place.lock : LacksEntries(table))) {
         Make(isReadOnly ? m_place : m_entries);
         m_isReceived = true;
     }
-    for (const QString &name : std::as_const(m_tables))
-        m_catalogue.m_databaseOf[name] = m_place.lock && GetShared(name).readOnly ? &m_place : &GetShared(name);
+    choose();
     if (&present != &m_catalogue.DatabaseOf(table))
         m_catalogue.ForgetFieldInfos();
     Tell();

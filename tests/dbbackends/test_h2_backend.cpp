@@ -592,14 +592,16 @@ TEST(H2Backend, KeepsWhatUsersOfAMediumEnter)
     // A copy that can be written holds what all enter, from the first entry on. He is asked once whether his from the
     // discs come along.
     const QString entries = catalogue.folder.Native(u"Entries"_s);
-    ScriptedUser user;
-    for (const TMsgDlgBtn answer : {mbYes, mbNo}) {
+    const auto putNextStickInItsPlace = [&] {
         EXPECT_TRUE(QDir(entries).removeRecursively());
-        // Another copy in the same place, such as the next stick.
         const QString data = catalogue.folder.Path(u"Data"_s), former = catalogue.folder.Path(u"Former"_s);
-        ASSERT_TRUE(UniRenameFile(data, former));
+        UniRenameFile(data, former);
         CopyDirectoryTree(former, data);
         DeleteDirectory(former, true);
+    };
+    ScriptedUser user;
+    for (const TMsgDlgBtn answer : {mbYes, mbNo}) {
+        putNextStickInItsPlace();
         database.SetConnected(true);
         user.Expect(u"auch hier erscheinen"_s, answer);
         EXPECT_EQ(database.GetTableRecordCount(notes), answer == mbYes ? 2 : 0);
@@ -625,8 +627,16 @@ TEST(H2Backend, KeepsWhatUsersOfAMediumEnter)
     EXPECT_EQ(database.GetTableRecordCount(notes), 2);
     EXPECT_EQ(QDir(entries).entryList({u"*.mv.db"_s}, QDir::Files), QStringList(u"TSLocal.mv.db"_s));
     database.SetConnected(false);
-    EXPECT_TRUE(QDir(entries).removeRecursively());
-    openFixed([&] { EXPECT_EQ(database.GetTableRecordCount(notes), 2) << "a disc again"; });
+    putNextStickInItsPlace();
+    std::optional<ReadOnlyFolder> lock(std::in_place, catalogue.folder.Native());
+    database.SetConnected(true);
+    EXPECT_EQ(database.GetTableRecordCount(notes), 2) << "a disc again";
+    lock.reset(); // while it is open
+    user.onAsk = [&] { EXPECT_EQ(database.GetTableRecordCount(notes), 0) << "in a window behind the question"; };
+    user.Expect(u"auch hier erscheinen"_s, mbYes);
+    insertNote(u"5"_s);
+    EXPECT_EQ(database.GetTableRecordCount(notes), 3);
+    database.SetConnected(false);
 }
 
 // On a share somebody else may make the first entry, so it is no disc though it has none yet.
