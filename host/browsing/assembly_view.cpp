@@ -632,11 +632,17 @@ void AssemblyView::ShowSheet(int index)
     const ImageVariant variant = FindImageVariant(database, sheet.image, {}, m_form.GetDataBaseLanguage());
     TVakRecords records;
     database.GetRecords(records, u"LINKS"_s, {u"L_IMAGES"_s, u"L_VER"_s}, sheet.image.Values());
+    QSet<QString> positions;
+    for (int row = 0; row < int(m_rows.size()); ++row)
+        positions << GetValue(row, m_level.KeyFeld) << GetValue(row, m_level.KeyFeld3D);
     std::vector<TGearLink> links;
     for (const TVakRecord &record : records) {
-        if (record.ValueOrEmpty(u"L_SPRACH"_s) == variant.language &&
-            record.ValueOrEmpty(u"L_USAGE"_s) == variant.usage)
-            links.push_back(MakeHotspotLink(record, m_level));
+        if (record.ValueOrEmpty(u"L_SPRACH"_s) != variant.language ||
+            record.ValueOrEmpty(u"L_USAGE"_s) != variant.usage)
+            continue;
+        links.push_back(MakeHotspotLink(record, m_level));
+        if (!IsReference(links.back()) && !positions.contains(links.back().Text))
+            links.back().LinkStyle = lsNone; // the title of the drawing, or a part that does not fit the machine
     }
     const DrawingKey key{sheet.image, variant.language, variant.usage};
     if (m_shownDrawing == key) {
