@@ -332,14 +332,7 @@ bool PriceImportOrder::Import(ImportRun &run) const
     PriceImportOptions allowed = options;
     allowed.deleteOld &= !config.Read(Settings::deletingPricesForbidden);
     allowed.zeroAsText &= config.GetDataBaseVersion() < 3.8; // newer ones have such a text for each price field
-    if (!PriceImport(run, prices, allowed).Execute())
-        return false;
-    // Who can publish these lists may have imported others by then.
-    if (!options.isUpdate) {
-        for (const QString &file : prices.files)
-            config.WriteString(FormatKey(file), GetFormat());
-    }
-    return true;
+    return PriceImport(run, prices, allowed).Execute();
 }
 
 static QList<bool *> GetSwitches(ImportTable &table, PriceImportOptions &options)
@@ -396,6 +389,13 @@ PriceImportOrder LoadPriceImportOrder(TVakConfig &config)
                      .byOrderNumber = config.Read(Settings::pricesByOrderNumber),
                      .zeroAsText = config.Read(Settings::showTextForNoPrice)};
     return order;
+}
+
+void KeepPriceFormat(TVakConfig &config)
+{
+    const PriceImportOrder order = LoadPriceImportOrder(config);
+    for (const QString &file : order.prices.files)
+        config.WriteString(FormatKey(file), order.GetFormat());
 }
 
 static PriceImportOrder MakeUpdateOrder(TVakConfig &config, const QString &file, const QString &format)

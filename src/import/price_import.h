@@ -108,14 +108,16 @@ protected:
 };
 // With what the author chose last.
 PriceImportOrder LoadPriceImportOrder(TVakConfig &config);
+// Of the files that he chose last: before he publishes lists of these names he may import others.
+void KeepPriceFormat(TVakConfig &config);
 
 // Imports the prices that an update brings; none of those that are there is lost. Without a format the list is read as
 // the last one that was imported here. What the report gets as warnings and errors concerns the file, not the parts
 // that only other catalogues have.
 bool RunPriceImport(TVakDbs &database, const QString &file, const QString &format, const QString &logFile,
                     RunReport &report);
-// Tells the same of a file before it is published. Returns the format for those who get it: the one with which a list
-// of this name was imported here, or else the last one.
+// Tells the same of a file before it is published. Returns the format for those who get it: the one that was kept for
+// its name, or else the last one.
 QString CheckPriceUpdate(TVakDbs &database, const QString &file, RunReport &report);
 
 // Marks the day of the last import by a row that belongs to no part.

@@ -1,12 +1,15 @@
+#include "import/forms/price_wizard.h"
 #include "import/price_import.h"
 
 #include "import/saved_mapping.h"
+#include "support/modal_window.h"
 #include "support/sample_forms.h"
 #include "support/test_report.h"
 
 #include "base/number_date_text.h"
 #include "base/text_files.h"
 
+#include <QAbstractButton>
 #include <QLocale>
 #include <QRegularExpression>
 
@@ -208,16 +211,21 @@ TEST_F(PriceImports, OfUpdatesReadColumnsAsTheyWereAssigned)
     EXPECT_EQ(Prices(u"P_MATNR = '0815'"_s), QStringList(u"0815|||True|12.50"_s));
 }
 
-// Authors publish lists after they have imported others.
+// Authors publish lists after they have imported others, and some before they are valid.
 TEST_F(PriceImports, KnowHowEachListIsRead)
 {
-    EXPECT_TRUE(Import("T1;12,5;EUR;DE\n"));
+    const QString list = catalogue.folder.Write(u"prices.csv"_s, "T1;13;EUR;DE\n");
+    config.WriteFileNameList(Settings::priceFiles.files, {list});
+    WhenModal([](QDialog &window) {
+        for (const QString &name : {u"btnUebernehmen"_s, u"btnSchliessen"_s})
+            Find<QAbstractButton>(window, name).click();
+    });
+    ShowPriceImport(&owner);
     config.WriteInteger(key + u"FelderFormat\\Trennzeichen"_s, 0);
     config.WriteBool(key + u"FelderFormat\\Hochkommata"_s, true);
     config.WriteBool(u"VIEWER\\Preis\\PreisAnBestNr"_s, true);
     Map({u"Preis BestNr"_s, {}, u"PREISE.P_PREIS"_s, u"Preis WKZ"_s, u"Preis LKZ"_s});
-    const QString corrected = catalogue.folder.Write(u"prices.csv"_s, "T1;13;EUR;DE\n");
-    const QString format = CheckPriceUpdate(database, corrected, RunReport::None());
+    const QString format = CheckPriceUpdate(database, list, RunReport::None());
     EXPECT_EQ(format, u"PriceFormat=;/0000100/MaterialNr/Preis Preis/Preis WKZ/Preis LKZ/Aktion beim Import"_s);
     const QString other = catalogue.folder.Write(u"other.csv"_s, "B7\t\t5\tEUR\tDE\n");
     const QString otherFormat = CheckPriceUpdate(database, other, RunReport::None());

@@ -18,6 +18,7 @@ public:
 
 protected:
     std::unique_ptr<ImportOrder> MakeOrder() const override;
+    void SaveSettings() override;
 
 private:
     QWidget *NewFilesPage();
@@ -85,6 +86,13 @@ std::unique_ptr<ImportOrder> TFormPreisExcelImport::MakeOrder() const
                       .byOrderNumber = m_byOrderNumber->isChecked(),
                       .zeroAsText = m_zeroAsText->isChecked()};
     return order;
+}
+
+// Also when the list is only sent, and imported later.
+void TFormPreisExcelImport::SaveSettings()
+{
+    TVakImportWizardForm::SaveSettings();
+    KeepPriceFormat(GetConfig());
 }
 } // namespace
 
