@@ -1,6 +1,7 @@
 #include "dbbackends/h2_locks.h"
 
 #include "base/app_loop.h"
+#include "base/file_system.h"
 #include "base/ini_files.h"
 #include "base/path_map.h"
 #include "base/system_environment.h"
