@@ -361,7 +361,11 @@ SqlSession &TVakDbsDataBaseH2::Open(Database &database, bool write)
     if (!m_connected)
         throw CVException(u"H2-Database is not connected"_s);
     GiveWay(false);
-    if (m_serverMode && database.session && !IsStillOpen(*database.session, database.lastUse))
+    // Copied over by somebody who knows of no locks, such as the next edition of a medium.
+    const auto isReplaced = [&] {
+        return !database.openForWrite && GetLevel() == 0 && FileStamp::Of(GetFile(database)) != database.opened;
+    };
+    if (database.session && (m_serverMode ? !IsStillOpen(*database.session, database.lastUse) : isReplaced()))
         Close(database);
     database.lastUse.start();
     if (database.session && (database.openForWrite || !write))
@@ -420,9 +424,15 @@ bool TVakDbsDataBaseH2::LockFiles(Database &database, bool write)
         throw CVException(TranslateWideText(u"!!Die Datenbank ist nicht mehr da. Vielleicht wird sie gerade neu "
                                             "erstellt. Es wurde nichts gespeichert:"_s) +
                           u' ' + PathMap::ToNative(database.folder));
-    database.opened = FileStamp::Of(present);
-    switch (FindH2FileState(present, database.password)) {
+    H2FileState state{};
+    database.lock->Wait([&] {
+        database.opened = FileStamp::Of(present);
+        state = FindH2FileState(present, database.password);
+        return state == H2FileState::Sound || !HasJustChanged(present);
+    });
+    switch (state) {
     case H2FileState::Sound:
+    case H2FileState::Unreadable:
         database.takesOlderState = false;
         break;
     case H2FileState::InTransaction:
@@ -549,9 +559,7 @@ void TVakDbsDataBaseH2::GiveWay(bool alsoWhenIdle)
                           !HasOpenQueries(*database->session);
         // Who waits for the user's database needs the other one next.
         mustRelease = mustRelease || database->lock->MustRelease();
-        // Copied over by somebody who knows of no locks, such as the next edition of a medium.
-        const bool isReplaced = !database->openForWrite && FileStamp::Of(GetFile(*database)) != database->opened;
-        if (!idle && !mustRelease && !isReplaced)
+        if (!idle && !mustRelease)
             continue;
         Close(*database);
         if (idle)

@@ -49,6 +49,15 @@ void CopyDatabase(const QString &file, const QString &newFile)
     }
 }
 
+bool HasJustChanged(const QString &file)
+{
+    constexpr qint64 justNowMs = 3000;
+    const qint64 now = QDateTime::currentMSecsSinceEpoch();
+    return std::ranges::any_of(ListParts(file), [now](const QString &part) {
+        return std::abs(now - FileStamp::Of(part).changed / 1'000'000) < justNowMs;
+    });
+}
+
 bool HasTable(SqlSession &session, const QString &table)
 {
     return !session

@@ -14,6 +14,9 @@ QString GetFreeName(const QString &folder, const QString &database);
 void RenameDatabase(const QString &file, const QString &newFile);
 void CopyDatabase(const QString &file, const QString &newFile);
 
+// Somebody may be copying another one over it without a lock, such as the next edition of a medium.
+bool HasJustChanged(const QString &file);
+
 bool HasTable(SqlSession &session, const QString &table);
 // Makes a table of another database visible in the session, for reading.
 void LinkTable(SqlSession &session, const QString &name, const QString &table, const QString &url,

@@ -25,6 +25,7 @@ public:
     // The same without a wait; false when it is not to be had.
     bool TryLockForWrite();
     void Release();
+    void Wait(const std::function<bool()> &attempt);
 
     // Where the database is; known once it is locked.
     QString GetActiveDir() const { return GetDir(m_copy); }
@@ -42,7 +43,6 @@ private:
     std::unique_ptr<FileLock> TryLockCopy(const QString &copy, FileLock::Kind kind) const;
     QString LockName(const QString &kind) const { return m_folder + u'\\' + m_name + kind; }
 
-    void Wait(const std::function<bool()> &attempt);
     void Mark(const QString &kind);
     QString GetLockMessage() const; // for people, with the users that hold the database
 

@@ -15,9 +15,10 @@ bool CompactH2FileInto(const QString &file, const QString &password, const QStri
 void RecoverH2File(const QString &file, const QString &password);
 
 enum class H2FileState {
-    Sound,            // or opening it tells why it is not
+    Sound,
     InTransaction,    // a program ended in one, which must be undone by opening the database for writing
     LacksLastChanges, // H2 would open it in an older state, without a word
+    Unreadable,       // opening it tells why
 };
 H2FileState FindH2FileState(const QString &file, const QString &password);
 

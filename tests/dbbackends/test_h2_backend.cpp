@@ -15,6 +15,7 @@
 
 #include <QTest>
 #include <sys/stat.h>
+#include <thread>
 
 namespace
 {
@@ -468,6 +469,32 @@ TEST(H2Backend, GoesOnWithTheLastWholeStateOfADamagedFile)
         EXPECT_EQ(catalogue.folder.Read(file + u"_1.mv.db"_s), damaged);
         look(); // without a question
     }
+}
+
+// By somebody who knows of no locks, as the next edition of a medium is.
+TEST(H2Backend, WaitsWhileAnotherFileIsCopiedOverItsOwn)
+{
+    TestCatalogue catalogue;
+    TVakDbsExe &database = catalogue.database;
+    const QString file = u"Data/TSData.mv.db"_s;
+    const auto insert = [&](const QString &number) {
+        database.InsertRecord(PartTable, {{PartNumber, number}}, nullptr);
+        database.SetConnected(false);
+    };
+    insert(u"1"_s);
+    const QByteArray next = catalogue.folder.Read(file);
+    database.SetConnected(true);
+    insert(u"2"_s);
+    database.SetConnected(true);
+    EXPECT_EQ(database.GetTableRecordCount(PartTable), 2);
+
+    catalogue.folder.Write(file, next.first(next.size() / 2));
+    const std::jthread rest([&] {
+        QThread::msleep(500);
+        catalogue.folder.Write(file, next);
+    });
+    EXPECT_EQ(database.GetTableRecordCount(PartTable), 1);
+    database.SetConnected(false);
 }
 
 TEST(H2Backend, GoesOnWhenTheDiskWasFull)

@@ -222,7 +222,7 @@ public final class H2File {
     /** What is wrong with the file, as H2FileState tells it in C++. */
     public static int findFault(String file, String password) {
         if (FileUtils.size(file) == 0) { // MVStore would keep it locked
-            return 0;
+            return 3;
         }
         try (MVStore store = builder(file, password).readOnly().open()) {
             if (lacksLastState(store)) {
@@ -231,8 +231,8 @@ public final class H2File {
             boolean isInTransaction = store.getMapNames().stream()
                     .anyMatch(map -> map.startsWith(TransactionStore.UNDO_LOG_NAME_PREFIX) && store.hasData(map));
             return isInTransaction ? 1 : 0;
-        } catch (MVStoreException e) { // opening it tells why
-            return 0;
+        } catch (MVStoreException e) {
+            return 3;
         }
     }
 
