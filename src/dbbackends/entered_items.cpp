@@ -176,10 +176,7 @@ QStringList EnteredItems::GiveOwnNumbers(SqlSession &session) const
     const QString known = "(select O_ID from KNOWN_ORDERTAB)"_L1, number = "O_DISPID || '-' || left(O_ID, 4)"_L1;
     const QString taken =
         " where O_ID not in %1 and O_DISPID in (select O_DISPID from ORDERTAB where O_ID in %1)"_L1.arg(known);
-    QStringList numbers;
-    for (const auto rows = session.Select("select "_L1 + number + " from ORDERTAB"_L1 + taken); !rows->IsEof();
-         rows->Next())
-        numbers << rows->Row();
+    const QStringList numbers = SelectColumn(session, "select "_L1 + number + " from ORDERTAB"_L1 + taken);
     session.Execute("update ORDERTAB set O_DISPID = "_L1 + number + taken);
     return numbers;
 }

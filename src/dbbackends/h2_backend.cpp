@@ -717,22 +717,9 @@ bool TVakDbsDataBaseH2::GetTableIndexes(const QString &table, QStringList &index
     return true;
 }
 
-QString TVakDbsDataBaseH2::GetColumnType(const TVakDataBaseTable &table, const TVakDataBaseField &field) const
+TVakDbsDataBaseSQL::ColumnTypes TVakDbsDataBaseH2::GetColumnTypes(const TVakDataBaseTable &table,
+                                                                  const TVakDataBaseField &field) const
 {
-    switch (field.GetFieldType()) {
-    case dtMemo:
-    case dtPicture:
-    case dtEnumSet:
-        return u"ntext"_s;
-    case dtBlob:
-        return u"image"_s;
-    case dtBoolean:
-        return u"nvarchar(1) not null DEFAULT ('0')"_s;
-    case dtInteger:
-        return u"int not null DEFAULT 0"_s;
-    default:
-        break;
-    }
     int indexes = 0;
     int upperCaseIndexes = 0;
     for (int i = 0; i < table.IndexCount(); ++i) {
@@ -743,8 +730,12 @@ QString TVakDbsDataBaseH2::GetColumnType(const TVakDataBaseTable &table, const T
         }
     }
     const bool ignoresCase = indexes > 0 && indexes == upperCaseIndexes;
-    return (ignoresCase ? u"varchar_ignorecase(%1) not null DEFAULT ('')"_s : u"nvarchar(%1) not null DEFAULT ('')"_s)
-        .arg(field.GetSize());
+    const QString text = ignoresCase ? u"varchar_ignorecase"_s : u"nvarchar"_s;
+    return {.longText = u"ntext"_s,
+            .blob = u"image"_s,
+            .boolean = u"nvarchar(1) not null DEFAULT ('0')"_s,
+            .integer = u"int not null DEFAULT 0"_s,
+            .text = text + u"(%1) not null DEFAULT ('')"_s.arg(field.GetSize())};
 }
 
 // Without a condition H2 takes the rows in the order of any index, such as that of the texts by the alphabet, which

@@ -60,7 +60,7 @@ protected:
     void LeaveLevel(int level, bool commit) override;
     Conflict FindConflict(int errorCode) const override;
     void ReadSettings() override;
-    QString GetColumnType(const TVakDataBaseTable &table, const TVakDataBaseField &field) const override;
+    ColumnTypes GetColumnTypes(const TVakDataBaseTable &table, const TVakDataBaseField &field) const override;
     QString GetConditionForAll(const QString &table) const override;
 
 private:

@@ -34,11 +34,7 @@ QStringList LoadAvailableDatabases(const QString &server, const QString &network
                                    const QString &password)
 {
     TJDBCConnection session(GetUrl(server, u"master"_s, networkLibrary, user.isEmpty()), user, password);
-    QStringList names;
-    for (const auto rows = session.Select(u"SELECT name FROM sysdatabases order by name"_s); !rows->IsEof();
-         rows->Next())
-        names << rows->Row().constFirst();
-    return names;
+    return SelectColumn(session, u"SELECT name FROM sysdatabases order by name"_s);
 }
 
 TVakDbsDatabaseADOMSSQL::TVakDbsDatabaseADOMSSQL() : TVakDbsDataBaseServer(u"ADOMSSQL"_s)
@@ -217,23 +213,17 @@ void TVakDbsDatabaseADOMSSQL::CheckTable(const TVakDataBaseTable &table, QString
                   << TranslateWideText(u"!!Bei einer Case insensitiven Sortierung ist u.U. kein CD-Export möglich"_s);
 }
 
-QString TVakDbsDatabaseADOMSSQL::GetColumnType(const TVakDataBaseTable &, const TVakDataBaseField &field) const
+TVakDbsDataBaseSQL::ColumnTypes TVakDbsDatabaseADOMSSQL::GetColumnTypes(const TVakDataBaseTable &,
+                                                                        const TVakDataBaseField &field) const
 {
     const bool isWide = m_persistStringType == pstWideString;
     const bool hasMaxTypes = m_maxTypes && CompareVersionStrings(m_version, u"9.00"_s) >= 0;
     const QString text = isWide ? u"nvarchar(%1) not null DEFAULT ('%2')"_s : u"varchar(%1) not null DEFAULT ('%2')"_s;
-    switch (field.GetFieldType()) {
-    case dtMemo:
-    case dtPicture:
-    case dtEnumSet:
-        return !isWide ? u"text"_s : hasMaxTypes ? u"nvarchar(max)"_s : u"ntext"_s;
-    case dtBlob:
-        return hasMaxTypes ? u"varbinary(max)"_s : u"image"_s;
-    case dtBoolean:
-        return text.arg(1).arg(0);
-    case dtInteger:
-        return u"int not null DEFAULT 0"_s;
-    default:
-        return text.arg(field.GetSize()).arg(QString());
-    }
+    return {.longText = !isWide       ? u"text"_s
+                        : hasMaxTypes ? u"nvarchar(max)"_s
+                                      : u"ntext"_s,
+            .blob = hasMaxTypes ? u"varbinary(max)"_s : u"image"_s,
+            .boolean = text.arg(1).arg(0),
+            .integer = u"int not null DEFAULT 0"_s,
+            .text = text.arg(field.GetSize()).arg(QString())};
 }

@@ -31,7 +31,7 @@ protected:
     Conflict FindConflict(int errorCode) const override;
     QString GetNewTableName(const QString &table) const override { return u"dbo."_s + GetDbTableName(table); }
     QStringList GetCreateTableSql(const TVakDataBaseTable &table, QStringList *messages) override;
-    QString GetColumnType(const TVakDataBaseTable &table, const TVakDataBaseField &field) const override;
+    ColumnTypes GetColumnTypes(const TVakDataBaseTable &table, const TVakDataBaseField &field) const override;
     void CheckTable(const TVakDataBaseTable &table, QStringList *messages) override;
 
 private:

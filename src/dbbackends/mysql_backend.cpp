@@ -30,10 +30,7 @@ QStringList TVakDbsDataBaseMySQLDAC::LoadAvailableDatabases(const QString &host,
                                                             const QString &password)
 {
     TJDBCConnection session(GetUrl(host, port, {}), user, password);
-    QStringList names;
-    for (const auto rows = session.Select(u"show databases"_s); !rows->IsEof(); rows->Next())
-        names << rows->Row().constFirst();
-    return names;
+    return SelectColumn(session, u"show databases"_s);
 }
 
 quint8 TVakDbsDataBaseMySQLDAC::GetDBFeatures()
@@ -148,18 +145,15 @@ TVakDbsDataBaseSQL::Conflict TVakDbsDataBaseMySQLDAC::FindConflict(int errorCode
 // With the computer. Only some servers tell everybody.
 QStringList TVakDbsDataBaseMySQLDAC::FindWriters()
 {
-    QStringList writers;
     try {
-        const auto rows = Session().Select(
+        return SelectColumn(
+            Session(),
             u"select distinct concat(p.USER, ' (', substring_index(p.HOST, ':', 1), ')') from "
             "INFORMATION_SCHEMA.INNODB_TRX t join INFORMATION_SCHEMA.PROCESSLIST p on p.ID = t.TRX_MYSQL_THREAD_ID "
             "where p.DB = database() and p.ID <> connection_id()"_s);
-        for (; !rows->IsEof(); rows->Next())
-            writers << rows->Row().constFirst();
     } catch (const std::exception &) {
-        // Then people only read that they wait.
+        return {}; // then people only read that they wait
     }
-    return writers;
 }
 
 // Most servers tell upper from lower case in the names of tables.
@@ -291,22 +285,14 @@ QString TVakDbsDataBaseMySQLDAC::GetTableOptions() const
            u" CHARACTER SET utf8mb4 COLLATE utf8mb4_bin"_s;
 }
 
-QString TVakDbsDataBaseMySQLDAC::GetColumnType(const TVakDataBaseTable &table, const TVakDataBaseField &field) const
+TVakDbsDataBaseSQL::ColumnTypes TVakDbsDataBaseMySQLDAC::GetColumnTypes(const TVakDataBaseTable &table,
+                                                                        const TVakDataBaseField &field) const
 {
-    switch (field.GetFieldType()) {
-    case dtMemo:
-    case dtPicture:
-    case dtEnumSet:
-        return u"longtext"_s;
-    case dtBlob:
-        return u"longblob"_s;
-    case dtBoolean:
-        return u"varchar(1) not null default '0'"_s;
-    case dtInteger:
-        return u"int not null default 0"_s;
-    default:
-        return u"varchar(%1) not null default ''"_s.arg(GetColumnLength(table, field));
-    }
+    return {.longText = u"longtext"_s,
+            .blob = u"longblob"_s,
+            .boolean = u"varchar(1) not null default '0'"_s,
+            .integer = u"int not null default 0"_s,
+            .text = u"varchar(%1) not null default ''"_s.arg(GetColumnLength(table, field))};
 }
 
 QString TVakDbsDataBaseMySQLDAC::GetSelectSql(const QString &columns, const QString &rest, int maxRows) const

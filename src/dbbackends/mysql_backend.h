@@ -37,7 +37,7 @@ protected:
     QString GetSelectSql(const QString &columns, const QString &rest, int maxRows) const override;
     TMapStrToFieldInfo ReadTableFieldInfos(const QString &table) override;
     QStringList GetCreateTableSql(const TVakDataBaseTable &table, QStringList *messages) override;
-    QString GetColumnType(const TVakDataBaseTable &table, const TVakDataBaseField &field) const override;
+    ColumnTypes GetColumnTypes(const TVakDataBaseTable &table, const TVakDataBaseField &field) const override;
     void CheckTable(const TVakDataBaseTable &table, QStringList *messages) override;
     QString GetTableOptions() const override;
 

@@ -84,11 +84,6 @@ TVakDbsDataBaseSQL &TVakDbsNat::BackEnd()
     return *m_backEnd;
 }
 
-TVakDbsDataBase *TVakDbsNat::GetVakDbsDataBase()
-{
-    return &BackEnd();
-}
-
 void TVakDbsNat::SetDatabaseTyp(const QString &typeName)
 {
     if (m_backEnd)
@@ -99,11 +94,6 @@ void TVakDbsNat::SetDatabaseTyp(const QString &typeName)
         return;
     m_backEnd = type->create();
     m_backEnd->SetConfig(m_config);
-}
-
-QString TVakDbsNat::GetDatabaseTyp()
-{
-    return m_backEnd ? m_backEnd->GetDatabaseType() : QString();
 }
 
 TVakConfig &TVakDbsNat::GetConfig()
@@ -118,11 +108,6 @@ void TVakDbsNat::SetConfig(TVakConfig *config)
     m_config = config;
     if (m_backEnd)
         m_backEnd->SetConfig(config);
-}
-
-bool TVakDbsNat::GetConnected()
-{
-    return m_config && m_config->HasFiles() && m_backEnd && m_backEnd->IsConnected();
 }
 
 void TVakDbsNat::SetConnectedEx(bool connect, bool silent, bool useStoredLogin)
@@ -176,16 +161,6 @@ void TVakDbsNat::DBSSilentLogin(const QString &user, const QString &password)
     SetConnectedEx(true, true, false);
 }
 
-QString TVakDbsNat::GetDatabaseAlias()
-{
-    return BackEnd().GetDatabaseAlias();
-}
-
-void TVakDbsNat::SetDatabaseAlias(const QString &alias)
-{
-    BackEnd().SetDatabaseAlias(alias);
-}
-
 void TVakDbsNat::Configure()
 {
     if (!GetDatabaseDialogs().configure || !GetDatabaseDialogs().configure(BackEnd()) || !BackEnd().IsConnected())
@@ -217,36 +192,6 @@ void TVakDbsNat::GetDatabaseTypes(QStringList &ids, QStringList &names, bool res
     }
 }
 
-bool TVakDbsNat::IsCurrentDBDriverAvailable()
-{
-    return IsDBDriverAvailable(GetConfig().GetDataBaseType());
-}
-
-QString TVakDbsNat::GetCurrentDBDriverErrorText()
-{
-    return GetDBDriverErrorText(GetConfig().GetDataBaseType());
-}
-
-quint8 TVakDbsNat::GetDBFeatures()
-{
-    return BackEnd().GetDBFeatures();
-}
-
-int TVakDbsNat::GetDBLimit(int kind)
-{
-    return BackEnd().GetDBLimit(kind);
-}
-
-bool TVakDbsNat::HasCreateTablePermission()
-{
-    return BackEnd().HasCreateTablePermission();
-}
-
-quint8 TVakDbsNat::GetPersistStringType()
-{
-    return BackEnd().GetPersistStringType();
-}
-
 QStringList TVakDbsNat::GetCacheQueries()
 {
     QStringList texts;
@@ -272,24 +217,9 @@ void TVakDbsNat::FireDbsNotification(DbNotificationKind kind, const QString &tab
 
 // Structure
 
-bool TVakDbsNat::GetStructureChangeMode()
-{
-    return BackEnd().structureChangeMode;
-}
-
-void TVakDbsNat::SetStructureChangeMode(bool on)
-{
-    BackEnd().structureChangeMode = on;
-}
-
 void TVakDbsNat::CreateTable(const TVakDataBaseTable &table, QStringList *messages, bool)
 {
     BackEnd().CreateTable(table, messages);
-}
-
-bool TVakDbsNat::TableExists(const QString &table)
-{
-    return BackEnd().TableExists(table);
 }
 
 bool TVakDbsNat::FieldExists(const QString &table, const QString &field)
@@ -309,26 +239,6 @@ bool TVakDbsNat::GetTableIndexes(const QString &table, QStringList &indexes)
 }
 
 // Transactions
-
-void TVakDbsNat::StartTransaction()
-{
-    BackEnd().StartTransaction();
-}
-
-void TVakDbsNat::CommitTransaction()
-{
-    BackEnd().CommitTransaction();
-}
-
-void TVakDbsNat::RollbackTransaction()
-{
-    BackEnd().RollbackTransaction();
-}
-
-int TVakDbsNat::GetTransactionLevel()
-{
-    return m_backEnd ? m_backEnd->GetLevel() : 0;
-}
 
 // Rows
 
@@ -504,11 +414,6 @@ void TVakDbsNat::DeleteAllRecords(const QString &table)
 bool TVakDbsNat::RecordExists(const QString &table, const QStringList &keyFields, const QStringList &keyValues)
 {
     return BackEnd().RecordExists(table, keyFields, CutKeyValues(BackEnd(), table, keyFields, keyValues));
-}
-
-int TVakDbsNat::GetTableRecordCount(const QString &table)
-{
-    return BackEnd().CountRecords(table);
 }
 
 bool TVakDbsNat::GetRecord(TVakRecord &record, const QString &table, const QStringList &keyFields,
@@ -713,36 +618,16 @@ void TVakDbsNat::NextRecord(DbQuery query)
     SkipFilteredRows(query);
 }
 
-bool TVakDbsNat::IsEof(DbQuery query)
-{
-    return BackEnd().GetResult(query).IsEof();
-}
-
 void TVakDbsNat::CloseAbfrage(DbQuery query)
 {
     if (m_backEnd)
         m_backEnd->CloseQuery(query);
 }
 
-int TVakDbsNat::GetAbfrageRecordCount(DbQuery query)
-{
-    return BackEnd().GetResult(query).GetRecordCount();
-}
-
-void TVakDbsNat::GetAbfrageRecord(DbQuery query, TVakRecord &record)
-{
-    BackEnd().ReadRecord(query, record);
-}
-
 QString TVakDbsNat::GetFieldValueByName(DbQuery query, const QString &fieldName)
 {
     return BackEnd().GetFieldText(query,
                                   int(BackEnd().GetResult(query).Names().indexOf(UpperCaseFieldName(fieldName))));
-}
-
-QString TVakDbsNat::GetFieldValueByIndex(DbQuery query, int index)
-{
-    return BackEnd().GetFieldText(query, index);
 }
 
 // Values and names
@@ -761,34 +646,4 @@ bool TVakDbsNat::TruncateValueToField(const QString &value, const QString &table
     const bool fits = cut.size() == value.size();
     result = cut;
     return fits;
-}
-
-QString TVakDbsNat::GetSqlFieldName(const QString &name)
-{
-    return BackEnd().GetSqlFieldName(name);
-}
-
-QString TVakDbsNat::GetSqlTableName(const QString &name)
-{
-    return BackEnd().GetSqlTableName(name);
-}
-
-QString TVakDbsNat::GetSqlAliasName(const QString &name)
-{
-    return BackEnd().GetSqlAliasName(name);
-}
-
-QString TVakDbsNat::EncodeLikeValue(const QString &value)
-{
-    return BackEnd().EncodeLikeValue(value);
-}
-
-QString TVakDbsNat::EncodeStringValue(const QString &value)
-{
-    return BackEnd().EncodeStringValue(value);
-}
-
-QString TVakDbsNat::GetLikeEscapeClause(const QString &value)
-{
-    return BackEnd().GetLikeEscapeClause(value);
 }

@@ -1,8 +1,7 @@
 #pragma once
 
 #include "db/catalogue_db.h"
-
-class TVakDbsDataBaseSQL;
+#include "dbbackends/sql_backend.h"
 
 // Windows that the back ends ask for; the forms fill them at start. Without them a login is never asked for.
 struct DatabaseDialogs {
@@ -37,13 +36,13 @@ public:
     ~TVakDbsNat() override;
 
     // Connection and login
-    bool GetConnected() override;
+    bool GetConnected() override { return m_config && m_config->HasFiles() && m_backEnd && m_backEnd->IsConnected(); }
     void SetConnected(bool connect) override { SetConnectedEx(connect, false, false); }
     void SetConnectedEx(bool connect, bool silent, bool useStoredLogin) override;
-    QString GetDatabaseAlias() override;
-    void SetDatabaseAlias(const QString &alias) override;
+    QString GetDatabaseAlias() override { return BackEnd().GetDatabaseAlias(); }
+    void SetDatabaseAlias(const QString &alias) override { BackEnd().SetDatabaseAlias(alias); }
     void SetDatabaseTyp(const QString &typeName) override;
-    QString GetDatabaseTyp() override;
+    QString GetDatabaseTyp() override { return m_backEnd ? m_backEnd->GetDatabaseType() : QString(); }
     TVakConfig &GetConfig() override;
     void SetConfig(TVakConfig *config) override;
     void DBSSilentLogin(const QString &user, const QString &password) override;
@@ -54,18 +53,18 @@ public:
     void SetPassWord(const QString &password) override { m_password = password; }
     void Configure() override;
     bool IsTheSameDatabase(IVakDbsNat &other) override;
-    TVakDbsDataBase *GetVakDbsDataBase() override;
+    TVakDbsDataBase *GetVakDbsDataBase() override { return &BackEnd(); }
 
     // Drivers and abilities
     void GetDatabaseTypes(QStringList &ids, QStringList &names, bool restricted) override;
     bool IsDBDriverAvailable(const QString &typeName) override { return IsDatabaseDriverInstalled(typeName); }
-    bool IsCurrentDBDriverAvailable() override;
+    bool IsCurrentDBDriverAvailable() override { return IsDBDriverAvailable(GetConfig().GetDataBaseType()); }
     QString GetDBDriverErrorText(const QString &typeName) override { return GetDatabaseDriverError(typeName); }
-    QString GetCurrentDBDriverErrorText() override;
-    quint8 GetDBFeatures() override;
-    int GetDBLimit(int kind) override;
-    bool HasCreateTablePermission() override;
-    quint8 GetPersistStringType() override;
+    QString GetCurrentDBDriverErrorText() override { return GetDBDriverErrorText(GetConfig().GetDataBaseType()); }
+    quint8 GetDBFeatures() override { return BackEnd().GetDBFeatures(); }
+    int GetDBLimit(int kind) override { return BackEnd().GetDBLimit(kind); }
+    bool HasCreateTablePermission() override { return BackEnd().HasCreateTablePermission(); }
+    quint8 GetPersistStringType() override { return BackEnd().GetPersistStringType(); }
     QStringList GetCacheQueries() override;
 
     // Events
@@ -84,20 +83,20 @@ public:
                              const QStringList *keyFields, const QStringList *keyValues) override;
 
     // Structure
-    bool GetStructureChangeMode() override;
-    void SetStructureChangeMode(bool on) override;
+    bool GetStructureChangeMode() override { return BackEnd().structureChangeMode; }
+    void SetStructureChangeMode(bool on) override { BackEnd().structureChangeMode = on; }
     void CreateTable(const TVakDataBaseTable &table, QStringList *messages, bool skipHost) override;
-    bool TableExists(const QString &table) override;
+    bool TableExists(const QString &table) override { return BackEnd().TableExists(table); }
     bool FieldExists(const QString &table, const QString &field) override;
     bool GetFieldInfo(const QString &table, const QString &field, quint8 &fieldType, int &length, bool &caseInsensitive,
                       bool lengthInChars) override;
     bool GetTableIndexes(const QString &table, QStringList &indexes) override;
 
     // Transactions
-    void StartTransaction() override;
-    void CommitTransaction() override;
-    void RollbackTransaction() override;
-    int GetTransactionLevel() override;
+    void StartTransaction() override { BackEnd().StartTransaction(); }
+    void CommitTransaction() override { BackEnd().CommitTransaction(); }
+    void RollbackTransaction() override { BackEnd().RollbackTransaction(); }
+    int GetTransactionLevel() override { return m_backEnd ? m_backEnd->GetLevel() : 0; }
 
     // Rows
     void SetKeepTimeStamp(bool keep) override { m_keepTimeStamp = keep; }
@@ -126,7 +125,7 @@ public:
                              const QList<QStringList> &keys) override;
     void DeleteAllRecords(const QString &table) override;
     bool RecordExists(const QString &table, const QStringList &keyFields, const QStringList &keyValues) override;
-    int GetTableRecordCount(const QString &table) override;
+    int GetTableRecordCount(const QString &table) override { return BackEnd().CountRecords(table); }
     bool GetRecord(TVakRecord &record, const QString &table, const QStringList &keyFields,
                    const QStringList &keyValues) override;
     int GetRecords(TVakRecords &records, const QString &table, const QStringList &keyFields,
@@ -167,23 +166,23 @@ public:
     DbQuery CreateAbfrageSqlString(const QString &sql, const QStringList &paramNames,
                                    const QStringList &paramValues) override;
     void NextRecord(DbQuery query) override;
-    bool IsEof(DbQuery query) override;
+    bool IsEof(DbQuery query) override { return BackEnd().GetResult(query).IsEof(); }
     void CloseAbfrage(DbQuery query) override;
-    int GetAbfrageRecordCount(DbQuery query) override;
-    void GetAbfrageRecord(DbQuery query, TVakRecord &record) override;
+    int GetAbfrageRecordCount(DbQuery query) override { return BackEnd().GetResult(query).GetRecordCount(); }
+    void GetAbfrageRecord(DbQuery query, TVakRecord &record) override { BackEnd().ReadRecord(query, record); }
     QString GetFieldValueByName(DbQuery query, const QString &fieldName) override;
-    QString GetFieldValueByIndex(DbQuery query, int index) override;
+    QString GetFieldValueByIndex(DbQuery query, int index) override { return BackEnd().GetFieldText(query, index); }
 
     // Values and names
     bool ValueFitsField(const QString &value, const QString &table, const QString &field) override;
     bool TruncateValueToField(const QString &value, const QString &table, const QString &field, bool keepStart,
                               QString &result) override;
-    QString GetSqlFieldName(const QString &name) override;
-    QString GetSqlTableName(const QString &name) override;
-    QString GetSqlAliasName(const QString &name) override;
-    QString EncodeLikeValue(const QString &value) override;
-    QString EncodeStringValue(const QString &value) override;
-    QString GetLikeEscapeClause(const QString &value) override;
+    QString GetSqlFieldName(const QString &name) override { return BackEnd().GetSqlFieldName(name); }
+    QString GetSqlTableName(const QString &name) override { return BackEnd().GetSqlTableName(name); }
+    QString GetSqlAliasName(const QString &name) override { return BackEnd().GetSqlAliasName(name); }
+    QString EncodeLikeValue(const QString &value) override { return BackEnd().EncodeLikeValue(value); }
+    QString EncodeStringValue(const QString &value) override { return BackEnd().EncodeStringValue(value); }
+    QString GetLikeEscapeClause(const QString &value) override { return BackEnd().GetLikeEscapeClause(value); }
 
 private:
     TVakDbsDataBaseSQL &BackEnd();

@@ -195,23 +195,13 @@ QStringList TVakDbsDatabaseSQLOracleNative::GetCreateTableSql(const TVakDataBase
            << readers + name + u" to CORVANE_VAK_USER_READONLY"_s;
 }
 
-QString TVakDbsDatabaseSQLOracleNative::GetColumnType(const TVakDataBaseTable &, const TVakDataBaseField &field) const
+TVakDbsDataBaseSQL::ColumnTypes TVakDbsDatabaseSQLOracleNative::GetColumnTypes(const TVakDataBaseTable &,
+                                                                               const TVakDataBaseField &field) const
 {
-    const auto text = [](int length, const QString &empty) {
-        return u"varchar(%1 CHAR) DEFAULT '%2' not null"_s.arg(length).arg(empty);
-    };
-    switch (field.GetFieldType()) {
-    case dtMemo:
-    case dtPicture:
-    case dtEnumSet:
-        return m_clobs ? u"CLOB DEFAULT ' ' not null"_s : text(longestText, u" "_s);
-    case dtBlob:
-        return u"BLOB"_s;
-    case dtBoolean:
-        return text(1, u"0"_s);
-    case dtInteger:
-        return u"NUMBER(11) DEFAULT 0 NOT NULL"_s;
-    default:
-        return text(field.GetSize(), u" "_s);
-    }
+    const QString text = u"varchar(%1 CHAR) DEFAULT '%2' not null"_s;
+    return {.longText = m_clobs ? u"CLOB DEFAULT ' ' not null"_s : text.arg(longestText).arg(u" "_s),
+            .blob = u"BLOB"_s,
+            .boolean = text.arg(1).arg(0),
+            .integer = u"NUMBER(11) DEFAULT 0 NOT NULL"_s,
+            .text = text.arg(field.GetSize()).arg(u" "_s)};
 }

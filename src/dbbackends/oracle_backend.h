@@ -34,7 +34,7 @@ protected:
     QString GetSelectSql(const QString &columns, const QString &rest, int maxRows) const override;
     TMapStrToFieldInfo ReadTableFieldInfos(const QString &table) override;
     QStringList GetCreateTableSql(const TVakDataBaseTable &table, QStringList *messages) override;
-    QString GetColumnType(const TVakDataBaseTable &table, const TVakDataBaseField &field) const override;
+    ColumnTypes GetColumnTypes(const TVakDataBaseTable &table, const TVakDataBaseField &field) const override;
 
 private:
     QString m_alias;

@@ -145,6 +145,25 @@ QStringList TVakDbsDataBaseSQL::GetCreateTableSql(const TVakDataBaseTable &table
     return statements;
 }
 
+QString TVakDbsDataBaseSQL::GetColumnType(const TVakDataBaseTable &table, const TVakDataBaseField &field) const
+{
+    const ColumnTypes types = GetColumnTypes(table, field);
+    switch (field.GetFieldType()) {
+    case dtMemo:
+    case dtPicture:
+    case dtEnumSet:
+        return types.longText;
+    case dtBlob:
+        return types.blob;
+    case dtBoolean:
+        return types.boolean;
+    case dtInteger:
+        return types.integer;
+    default:
+        return types.text;
+    }
+}
+
 void TVakDbsDataBaseSQL::CreateTable(const TVakDataBaseTable &table, QStringList *messages)
 {
     const QStringList statements = GetCreateTableSql(table, messages);

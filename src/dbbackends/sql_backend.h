@@ -101,7 +101,12 @@ protected:
     virtual QString GetSelectSql(const QString &columns, const QString &rest, int maxRows) const;
     // What makes the table and its indexes.
     virtual QStringList GetCreateTableSql(const TVakDataBaseTable &table, QStringList *messages);
-    virtual QString GetColumnType(const TVakDataBaseTable &table, const TVakDataBaseField &field) const = 0;
+    // What columns are made of. The text is for one of the field's length.
+    struct ColumnTypes {
+        QString longText, blob, boolean, integer, text;
+    };
+    virtual ColumnTypes GetColumnTypes(const TVakDataBaseTable &table, const TVakDataBaseField &field) const = 0;
+    QString GetColumnType(const TVakDataBaseTable &table, const TVakDataBaseField &field) const;
     virtual void CheckTable(const TVakDataBaseTable &table, QStringList *messages) {}
     // As it is written where the table is made or dropped.
     virtual QString GetNewTableName(const QString &table) const { return GetDbTableName(table); }

@@ -49,6 +49,14 @@ QString SelectValue(SqlSession &session, const QString &sql, const QStringList &
     return rows->IsEof() ? QString() : rows->Row().constFirst();
 }
 
+QStringList SelectColumn(SqlSession &session, const QString &sql)
+{
+    QStringList column;
+    for (const auto rows = session.Select(sql); !rows->IsEof(); rows->Next())
+        column << rows->Row().constFirst();
+    return column;
+}
+
 bool IsStillOpen(SqlSession &session, const QElapsedTimer &lastUse)
 {
     constexpr int surelyOpenMs = 1000;
