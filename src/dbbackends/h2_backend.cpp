@@ -361,11 +361,7 @@ SqlSession &TVakDbsDataBaseH2::Open(Database &database, bool write)
     if (!m_connected)
         throw CVException(u"H2-Database is not connected"_s);
     GiveWay(false);
-    // Copied over by somebody who knows of no locks, such as the next edition of a medium.
-    const auto isReplaced = [&] {
-        return !database.openForWrite && GetLevel() == 0 && FileStamp::Of(GetFile(database)) != database.opened;
-    };
-    if (database.session && (m_serverMode ? !IsStillOpen(*database.session, database.lastUse) : isReplaced()))
+    if (m_serverMode && database.session && !IsStillOpen(*database.session, database.lastUse))
         Close(database);
     database.lastUse.start();
     if (database.session && (database.openForWrite || !write))
@@ -428,7 +424,7 @@ bool TVakDbsDataBaseH2::LockFiles(Database &database, bool write)
     database.lock->Wait([&] {
         database.opened = FileStamp::Of(present);
         state = FindH2FileState(present, database.password);
-        return state == H2FileState::Sound || !HasJustChanged(present);
+        return state == H2FileState::Sound || state == H2FileState::InTransaction || !HasJustChanged(present);
     });
     switch (state) {
     case H2FileState::Sound:
@@ -546,10 +542,11 @@ void TVakDbsDataBaseH2::CompactSeveralFiles(const Database &database)
 
 void TVakDbsDataBaseH2::GiveWay(bool alsoWhenIdle)
 {
-    const bool lookedJustNow = m_lastLook.isValid() && !m_lastLook.hasExpired(lookIntervalMs);
-    if (GetLevel() > 0 || (lookedJustNow && !alsoWhenIdle))
+    if (GetLevel() > 0)
         return;
-    m_lastLook.start();
+    const bool looksForOthers = alsoWhenIdle || !m_lastLook.isValid() || m_lastLook.hasExpired(lookIntervalMs);
+    if (looksForOthers)
+        m_lastLook.start();
     bool mustRelease = false;
     for (Database *database : m_databases) {
         if (!database->session || !database->lock)
@@ -558,8 +555,10 @@ void TVakDbsDataBaseH2::GiveWay(bool alsoWhenIdle)
                           database->lastUse.hasExpired(database->openForWrite ? lookIntervalMs : idleMs) &&
                           !HasOpenQueries(*database->session);
         // Who waits for the user's database needs the other one next.
-        mustRelease = mustRelease || database->lock->MustRelease();
-        if (!idle && !mustRelease)
+        mustRelease = mustRelease || (looksForOthers && database->lock->MustRelease());
+        // Copied over by somebody who knows of no locks, such as the next edition of a medium.
+        const bool isReplaced = !database->openForWrite && FileStamp::Of(GetFile(*database)) != database->opened;
+        if (!idle && !mustRelease && !isReplaced)
             continue;
         Close(*database);
         if (idle)

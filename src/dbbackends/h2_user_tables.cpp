@@ -108,10 +108,12 @@ void H2UserTables::Find(const QString &table, bool write)
 {
     const Database &present = m_catalogue.DatabaseOf(table);
     const bool isOwnFile = &present == &m_place || &present == &m_entries;
-    const bool staysOpen = present.session && (present.openForWrite || (!write && isOwnFile));
+    const bool isKnown = isOwnFile || !m_nextLook.hasExpired();
+    const bool staysOpen = present.session && (present.openForWrite || (!write && isKnown));
     if (m_isBusy || m_catalogue.m_opening || staysOpen || !m_tables.contains(table))
         return;
     const QScopedValueRollback busy(m_isBusy, true);
+    m_nextLook.setRemainingTime(300);
     FindFiles();
     if (m_place.lock)
         m_catalogue.LookAtRights();

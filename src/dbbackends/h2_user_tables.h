@@ -68,6 +68,7 @@ private:
     QString m_discFolder, m_waitingFolder; // for the place
     QStringList m_tables;
     QSet<QString> m_unreadable; // files
+    QDeadlineTimer m_nextLook;  // at where the tables lie, when they are only read
     bool m_isBusy = false;
     bool m_isReceived = false;
     bool m_isDiscOffered = false;
