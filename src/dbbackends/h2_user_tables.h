@@ -3,6 +3,8 @@
 #include "dbbackends/entered_items.h"
 #include "dbbackends/h2_backend.h"
 
+#include <QDeadlineTimer>
+
 // Where the tables lie that users of a viewer fill. A catalogue that can be written holds them itself; a medium in its
 // folder Entries, which comes with the first entry.
 //
