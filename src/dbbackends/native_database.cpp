@@ -238,8 +238,6 @@ bool TVakDbsNat::GetTableIndexes(const QString &table, QStringList &indexes)
     return BackEnd().GetTableIndexes(table, indexes);
 }
 
-// Transactions
-
 // Rows
 
 namespace
