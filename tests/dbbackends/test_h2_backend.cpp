@@ -395,7 +395,10 @@ TEST(H2Backend, RefusesWhatItCannotOpenAndHarmsNothing)
     QByteArray newer = original;
     newer.replace("format:2", "format:9");
     const std::pair<QByteArray, QString> refused[] = {
-        {newer, u"beschädigt"_s}, {original.left(5000), u"nicht lesen"_s}, {"no database"_ba, u"nicht lesen"_s}};
+        {newer, u"beschädigt"_s},
+        {original.left(12288), u"beschädigt"_s}, // it holds no whole state, so nobody is asked
+        {original.left(5000), u"nicht lesen"_s},
+        {"no database"_ba, u"nicht lesen"_s}};
     for (const auto &[content, reason] : refused) {
         catalogue.folder.Write(file, content);
         const QString text = ErrorText(connect);

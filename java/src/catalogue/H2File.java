@@ -224,13 +224,18 @@ public final class H2File {
         if (FileUtils.size(file) == 0) { // MVStore would keep it locked
             return 3;
         }
-        try (MVStore store = builder(file, password).readOnly().open()) {
-            if (lacksLastState(store)) {
-                return 2;
+        try {
+            try (MVStore store = builder(file, password).readOnly().open()) {
+                if (!lacksLastState(store)) {
+                    boolean isInTransaction = store.getMapNames().stream()
+                            .anyMatch(map -> map.startsWith(TransactionStore.UNDO_LOG_NAME_PREFIX) && store.hasData(map));
+                    return isInTransaction ? 1 : 0;
+                }
             }
-            boolean isInTransaction = store.getMapNames().stream()
-                    .anyMatch(map -> map.startsWith(TransactionStore.UNDO_LOG_NAME_PREFIX) && store.hasData(map));
-            return isInTransaction ? 1 : 0;
+            try (MVStore store = builder(file, password).readOnly().recoveryMode().open()) {
+                // Half a file may only have the state before the first table was made.
+                return store.getMapNames().stream().anyMatch(map -> map.matches("table\\.[1-9].*")) ? 2 : 3;
+            }
         } catch (MVStoreException e) {
             return 3;
         }
