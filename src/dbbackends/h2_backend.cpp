@@ -427,6 +427,8 @@ bool TVakDbsDataBaseH2::LockFiles(Database &database, bool write)
         return state == H2FileState::Sound || state == H2FileState::InTransaction || !HasJustChanged(present);
     });
     switch (state) {
+    case H2FileState::Lost:
+        throw CVException(ExplainH2Error(fileCorrupted) + u' ' + PathMap::ToNative(present));
     case H2FileState::Sound:
     case H2FileState::Unreadable:
         database.takesOlderState = false;

@@ -19,6 +19,7 @@ enum class H2FileState {
     InTransaction,    // a program ended in one, which must be undone by opening the database for writing
     LacksLastChanges, // H2 would open it in an older state, without a word
     Unreadable,       // opening it tells why
+    Lost,             // H2 would open it without any table, and write over it
 };
 H2FileState FindH2FileState(const QString &file, const QString &password);
 

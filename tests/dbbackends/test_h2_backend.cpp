@@ -395,10 +395,7 @@ TEST(H2Backend, RefusesWhatItCannotOpenAndHarmsNothing)
     QByteArray newer = original;
     newer.replace("format:2", "format:9");
     const std::pair<QByteArray, QString> refused[] = {
-        {newer, u"beschädigt"_s},
-        {original.left(12288), u"beschädigt"_s}, // it holds no whole state, so nobody is asked
-        {original.left(5000), u"nicht lesen"_s},
-        {"no database"_ba, u"nicht lesen"_s}};
+        {newer, u"beschädigt"_s}, {original.left(5000), u"nicht lesen"_s}, {"no database"_ba, u"nicht lesen"_s}};
     for (const auto &[content, reason] : refused) {
         catalogue.folder.Write(file, content);
         const QString text = ErrorText(connect);
@@ -406,6 +403,10 @@ TEST(H2Backend, RefusesWhatItCannotOpenAndHarmsNothing)
             << qPrintable(text);
         EXPECT_EQ(catalogue.folder.Read(file), content);
     }
+    const QByteArray withoutTables = original.left(12288); // nobody is asked whether to go on with that
+    catalogue.folder.Write(file, withoutTables);
+    EXPECT_TRUE(ErrorText(connect).contains(u"beschädigt"_s));
+    EXPECT_EQ(catalogue.folder.Read(file), withoutTables);
     catalogue.folder.Write(file, original); // a backup
     connect();
     EXPECT_EQ(database.GetTableRecordCount(PartTable), 0);

@@ -234,7 +234,7 @@ public final class H2File {
             }
             try (MVStore store = builder(file, password).readOnly().recoveryMode().open()) {
                 // Half a file may only have the state before the first table was made.
-                return store.getMapNames().stream().anyMatch(map -> map.matches("table\\.[1-9].*")) ? 2 : 3;
+                return store.getMapNames().stream().anyMatch(map -> map.matches("table\\.[1-9].*")) ? 2 : 4;
             }
         } catch (MVStoreException e) {
             return 3;
