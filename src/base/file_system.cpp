@@ -39,6 +39,11 @@ void OpenToRead(QFile &file, const QString &fileName, QIODevice::OpenMode extra)
         throw EFOpenError(fileName);
 }
 
+bool IsOpenIn(const QString &place, const QFile &file)
+{
+    return (QFile::symLinkTarget(u"/proc/self/fd/%1"_s.arg(file.handle())) + u'/').startsWith(place + u'/');
+}
+
 void OpenToWrite(QFile &file, const QString &fileName, QIODevice::OpenMode mode)
 {
     file.setFileName(PathMap::ToNative(fileName));
@@ -82,7 +87,8 @@ bool IsExistingFile(const QString &fileName)
 
 bool PathExists(const QString &path)
 {
-    return Info(path).exists();
+    const QFileInfo info = Info(path);
+    return info.exists() || info.isSymbolicLink();
 }
 
 bool UniDirectoryExists(const QString &path)
@@ -361,7 +367,8 @@ bool UniRenameFile(const QString &oldName, const QString &newName)
         to = QFileInfo(from).path() + '/' + UniExtractFileName(newName);
     const QFileInfo former(from);
     const QDateTime modified = former.lastModified();
-    if (!modified.isValid() ||
+    // A link that leads nowhere is no free name: Qt would write where it leads.
+    if (!modified.isValid() || (from != to && QFileInfo(to).isSymbolicLink()) ||
         (from != to && !(IsRelativeLink(former) ? MoveLink(former, to) : QFile::rename(from, to))))
         return false;
     if (QFileInfo(to).lastModified() != modified) // it was copied to another disk

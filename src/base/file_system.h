@@ -22,7 +22,7 @@ bool UniSetCurrentDir(const QString &path);
 
 // Existence, attributes, dates and sizes.
 bool IsExistingFile(const QString &fileName); // false for a folder
-bool PathExists(const QString &path);
+bool PathExists(const QString &path);         // whether the name is taken, also by a link that leads nowhere
 bool UniDirectoryExists(const QString &path);
 inline bool IsDirectoryPath(const QString &path)
 {
@@ -126,6 +126,9 @@ bool DeleteFilesInDirectory(const QString &dir, const QString &mask, bool remove
 // These raise EFOpenError and EFCreateError.
 void OpenToRead(QFile &file, const QString &fileName, QIODevice::OpenMode extra = {});
 void OpenToWrite(QFile &file, const QString &fileName, QIODevice::OpenMode mode);
+// Whether an open file lies in a folder, or is it, of which PathMap::FollowLinks has told the place before: whoever can
+// write there can put a link in the place of any path, at any moment.
+bool IsOpenIn(const QString &place, const QFile &file);
 int CreateFileRaw(const QString &fileName); // -1 on failure
 qint64 WriteFileRaw(int handle, const void *buffer, qint64 count);
 void CloseFileRaw(int handle);

@@ -6,6 +6,7 @@
 #include "base/html_document.h"
 #include "base/path_copy.h"
 #include "base/path_map.h"
+#include "base/shared_file.h"
 #include "base/text_files.h"
 #include "base/translation.h"
 #include "catalog/document_links.h"
@@ -22,13 +23,17 @@ void CopyOneFile(const QString &source, const QString &target, const QString &ke
         EncryptFileToFile(source, target, key);
 }
 
-// Everything below the program's folder, to the same places. The current file is the one that a failure is about.
-void CopyProgramFolder(const QString &source, const QString &target, const QString &key, QString &current)
+// Everything below the program's folder, to the same places. The current file is the one that a failure is about, such
+// as a link that leads out of the folder in which a stranger's program came.
+void CopyProgramFolder(const QString &source, const QString &target, const QString &key, QString &current,
+                       const QString &importedFolder = {})
 {
     const QString sourceFolder = AddTrailingBackslash(UniExtractFileDir(source));
     const QString targetFolder = AddTrailingBackslash(UniExtractFileDir(target));
     for (const QString &file : GetProgramFiles(source)) {
         current = sourceFolder + file;
+        if (!importedFolder.isEmpty() && !PathMap::IsInside(importedFolder, current))
+            throw EFOpenError(current, ELOOP);
         UniForceDirectories(UniExtractFileDir(targetFolder + file));
         if (key.isEmpty())
             CopyFileWithProgress(current, targetFolder + file);
@@ -138,12 +143,19 @@ bool CopyDocumentWithReferences(const QString &source, const QString &target, co
             WideFormatText(TranslateText(u"!!Kann Datei %s nicht finden"_s), {PathMap::ToNative(source)}));
         return false;
     }
+    // What lies in the pool is the author's own, with its links.
+    QString folder = options.importedFolder, path = source;
+    if (!options.sharedFolder.isEmpty() && !StripBaseDirectory(options.sharedFolder, path))
+        folder = UniExtractFileDir(source);
     QString current = source;
     try {
+        const QFileInfo linked(FollowOwnLinks(PathMap::ToNative(source)));
+        if (!folder.isEmpty() && !SameTextNoCase(linked.suffix(), GetFileExtWithoutDot(source)))
+            throw EFOpenError(source, ELOOP); // authors collect documents by links, too
         UniForceDirectories(UniExtractFileDir(target));
         const bool isProgram = IsExecutableDocument(source);
         if (isProgram && !SameTextNoCase(UniExtractFileDir(source), options.sharedFolder)) {
-            CopyProgramFolder(source, target, options.key, current);
+            CopyProgramFolder(source, target, options.key, current, folder);
             return true;
         }
         if (isProgram)
@@ -166,7 +178,7 @@ bool CopyDocumentWithReferences(const QString &source, const QString &target, co
                 MakeReferencesFiles(parser, source, options.baseUrl);
             if (!options.importedFolder.isEmpty())
                 KeepOwnReferences(parser, options.importedFolder);
-            parser.ImportedFolder = options.importedFolder;
+            parser.ImportedFolder = folder;
             parser.KeepOthers = !options.importedFolder.isEmpty() && !options.isNewEdition;
             parser.IsNewEdition = options.isNewEdition;
             CopyReferences(parser, source, target, options.key, found);

@@ -30,7 +30,8 @@ struct DocumentCopyOptions {
     QString importedFolder = {};
     // The files of the target are those of a former edition: see ReplaceChangedFile.
     bool isNewEdition = false;
-    // Programs that lie in this folder itself go without it: the pool was filled with them once.
+    // The pool from which a medium is made. What links in other documents lead to stays behind. Programs that lie in
+    // this folder itself go without it: the pool was filled with them once.
     QString sharedFolder = {};
 };
 // Never raises: false and a message when the document could not be copied. Messages also tell what is missing beside

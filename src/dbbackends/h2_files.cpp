@@ -20,7 +20,7 @@ QString GetFreeName(const QString &folder, const QString &database)
 {
     for (int number = 1;; ++number) {
         const QString file = u"%1\\%2_%3.mv.db"_s.arg(folder, database, QString::number(number));
-        if (!IsExistingFile(file))
+        if (!PathExists(file))
             return file;
     }
 }
@@ -42,9 +42,14 @@ void RenameDatabase(const QString &file, const QString &newFile)
 
 void CopyDatabase(const QString &file, const QString &newFile)
 {
+    const QString folder = PathMap::FollowLinks(UniExtractFileDir(file));
     for (const QString &part : ListParts(file)) {
         const QString copy = newFile + part.mid(file.size());
-        CopyFileWithOptions(part, copy, false);
+        QFile from;
+        OpenToRead(from, part, QIODevice::Unbuffered);
+        if (!IsOpenIn(folder, from))
+            throw EFOpenError(part, ELOOP);
+        CopyAsNewFile(from, PathMap::ToNative(copy), copy, RunReport::None());
         TakeRights(copy, part);
     }
 }

@@ -12,6 +12,7 @@ QString FindShareProblem(const QString &folder);
 QString GetFreeName(const QString &folder, const QString &database);
 // With all parts of the file. The main one is renamed last: until then there is no database of that name.
 void RenameDatabase(const QString &file, const QString &newFile);
+// No link in the place of a file leads a copy out of the new folder, or another file into it.
 void CopyDatabase(const QString &file, const QString &newFile);
 
 // Somebody may be copying another one over it without a lock, such as the next edition of a medium.

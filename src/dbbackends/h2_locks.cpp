@@ -25,7 +25,9 @@ const QString activeCopyKey = u"ActTemp"_s;
 } // namespace
 
 TH2LockObject::TH2LockObject(const QString &folder, const QString &name, bool readOnly, bool allowTempCopy)
-    : m_folder(folder), m_name(name), m_readOnly(readOnly), m_allowTempCopy(allowTempCopy)
+    : m_folder(folder), m_name(name), m_readOnly(readOnly),
+      // A file that is linked to another disk stays the only one.
+      m_allowTempCopy(allowTempCopy && PathMap::IsInside(folder, folder + u'\\' + name + u".mv.db"_s))
 {
 }
 
@@ -232,10 +234,8 @@ QString TH2LockObject::ReadActiveCopy() const
     if (!IsExistingFile(fileName))
         return {};
     const QString copy = TBigIniFile(fileName).ReadString(bookkeepingSection, activeCopyKey);
-    // Only a folder beside the database can be one.
-    return !copy.contains(u'\\') && !copy.contains(u'/') && IsExistingFile(GetDir(copy) + u'\\' + m_name + u".mv.db"_s)
-               ? copy
-               : QString();
+    const QString file = GetDir(copy) + u'\\' + m_name + u".mv.db"_s;
+    return IsExistingFile(file) && PathMap::IsInside(m_folder, file) ? copy : QString();
 }
 
 void TH2LockObject::WriteActiveCopy(const QString &copy)

@@ -31,6 +31,7 @@ constexpr qint64 BlockSize = 256 * 1024;
 struct Site {
     const QString root; // a folder, or the only file
     quint16 port = 0;
+    const QString place = PathMap::FollowLinks(root);
     QMutex mutex;
     QHash<QString, QString> keys = {}; // by native path
     QString firstKey = {};
@@ -272,7 +273,8 @@ private:
         const QString key = m_site->KeyOf(native);
         const QString plain = key.isEmpty() ? QString() : m_copies.Get(path, key);
         m_file.setFileName(plain.isEmpty() ? native : PathMap::ToNative(plain));
-        if (!m_file.open(QIODevice::ReadOnly) || IsDatabase(m_file))
+        if (!m_file.open(QIODevice::ReadOnly) || IsDatabase(m_file) ||
+            (plain.isEmpty() && !IsOpenIn(m_site->place, m_file)))
             return Refuse("404 Not Found");
         SendHeader(request, native);
         if (!withBody)

@@ -1,3 +1,4 @@
+#include "base/file_system.h"
 #include "base/path_map.h"
 #include "base/shared_file.h"
 #include "support/small_disk.h"
@@ -150,6 +151,10 @@ TEST(SharedFile, AdministratorsForOthersReplaceLinks)
     const QTemporaryDir folder;
     const QString link = folder.filePath(u"a.cvk"_s), target = folder.filePath(u"target"_s);
     ASSERT_TRUE(QFile::link(target, link));
+    EXPECT_TRUE(PathExists(PathMap::FromNative(link))) << "though it leads nowhere yet";
+    const QString other = PathMap::FromNative(folder.filePath(u"b.cvk"_s));
+    WriteStringToFile(other, "other");
+    EXPECT_FALSE(UniRenameFile(other, PathMap::FromNative(link)));
     ReplaceAtomically(PathMap::FromNative(link), "linked");
     EXPECT_EQ(ReadAll(target), "linked");
     if (geteuid() != 0)

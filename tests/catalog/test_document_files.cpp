@@ -227,6 +227,34 @@ TEST_F(DocumentCopies, TakeAlongWhatTheyNeed)
     EXPECT_EQ(messages.Count(), 2);
 }
 
+// An author adds what a supplier has sent, and links in it would put his own files onto the next medium.
+TEST_F(DocumentCopies, LeaveBehindWhatLinksOfStrangersLeadTo)
+{
+    dir.Write(u"own/key"_s, "secret");
+    for (const auto place : {"mail"_L1, "pool"_L1}) {
+        for (const auto file : {"page.htm"_L1, "run.bat"_L1}) {
+            const QString folder = place + u'/' + file + u'/';
+            const QString source = dir.Write(folder + file, "<img src='x/key'>");
+            ASSERT_TRUE(QFile::link(dir.Native(u"own"_s), dir.Native(folder + u'x')));
+            TCVErrorCascade messages;
+            CopyDocumentWithReferences(source, dir.Path(u"medium\\"_s + place + file + u'\\' + file),
+                                       {.sharedFolder = dir.Path(u"pool"_s)}, &messages);
+            const bool isOwn = place == "pool"_L1;
+            EXPECT_EQ(dir.Read(u"medium/"_s + place + file + u"/x/key"_s), isOwn ? "secret" : "<missing>");
+            EXPECT_EQ(messages.Count(), isOwn ? 0 : 1);
+        }
+    }
+    // Authors collect documents by links, too.
+    dir.Write(u"own/sheet.pdf"_s, "sheet");
+    for (const auto &[name, isCopied] : {std::pair("key"_L1, false), std::pair("sheet.pdf"_L1, true)}) {
+        const QString link = u"mail/"_s + name + u".pdf"_s;
+        ASSERT_TRUE(QFile::link(dir.Native(u"own/"_s + name), dir.Native(link)));
+        EXPECT_EQ(CopyDocumentWithReferences(dir.Path(NormalPath(link)), dir.Path(u"pool\\a.pdf"_s),
+                                             {.importedFolder = dir.Path(u"mail"_s)}, nullptr),
+                  isCopied);
+    }
+}
+
 TEST_F(DocumentCopies, OfPdfFilesAreProtectedOnRequest)
 {
     const QString source = WritePdf(u"a.pdf"_s, u"Größe 7"_s);

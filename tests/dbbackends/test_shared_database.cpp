@@ -309,6 +309,39 @@ TEST(SharedDatabase, AllFilesAreExchangedInOneStep)
     }
 }
 
+// A stranger's catalogue can bring a working copy, and links.
+TEST(SharedDatabase, NoLinkLeadsAWorkingCopyElsewhere)
+{
+    const StoredTempDir folder;
+    const QString database = u"Data/TSLocal.mv.db"_s, copy = u"Data/TSLocal.1.tmp/TSLocal.mv.db"_s;
+    folder.Write(u"private.part"_s, "private");
+    const auto tidyUp = [&] {
+        folder.Write(database, "old");
+        folder.Write(u"Data/TSLocal.tempdbs"_s, "[Database]\r\nActTemp=TSLocal.1.tmp\r\n");
+        TH2LockObject(folder.Path(u"Data"_s), u"TSLocal"_s, false, true).Cleanup();
+    };
+    const auto link = [&](const QString &target, const QString &name) {
+        ASSERT_TRUE(QFile::link(folder.Native(target), folder.Native(name)));
+    };
+    folder.Write(copy, "new");
+    folder.Write(copy + u".1.part"_s, "stranger");
+    link(u"private.part"_s, database + u".1.part"_s);
+    tidyUp();
+    EXPECT_EQ(folder.Read(u"private.part"_s), "private");
+    EXPECT_EQ(folder.Read(database + u".1.part"_s), "stranger");
+
+    folder.Write(copy, "new");
+    link(u"private.part"_s, copy + u".2.part"_s);
+    EXPECT_THROW(tidyUp(), EFOpenError);
+    EXPECT_FALSE(QFile::exists(folder.Native(database + u".2.part"_s)));
+
+    QDir(folder.Native(u"Data/TSLocal.1.tmp"_s)).removeRecursively();
+    folder.Write(u"own/TSLocal.mv.db"_s, "private");
+    link(u"own"_s, u"Data/TSLocal.1.tmp"_s);
+    tidyUp();
+    EXPECT_EQ(folder.Read(database), "old");
+}
+
 TEST(SharedDatabase, LiesOnAServer)
 {
     StartJava();

@@ -83,6 +83,12 @@ TEST_F(DocServer, KeepsAllOtherFilesAndPagesOut)
         const QByteArray answer = Ask(QString(url).replace("a.htm"_L1, other), "GET");
         EXPECT_TRUE(answer.startsWith("HTTP/1.1 404")) << answer.constData();
     }
+    // Whoever can write there can exchange the folder while the page is open.
+    dir.Write(u"own/secret.txt"_s, "secret");
+    ASSERT_TRUE(QFile::rename(dir.Native(u"doc"_s), dir.Native(u"former"_s)) &&
+                QFile::link(dir.Native(u"own"_s), dir.Native(u"doc"_s)));
+    EXPECT_TRUE(Ask(QString(url).replace("a.htm"_L1, "secret.txt"_L1), "GET").startsWith("HTTP/1.1 404"));
+    ASSERT_TRUE(QFile::remove(dir.Native(u"doc"_s)) && QFile::rename(dir.Native(u"former"_s), dir.Native(u"doc"_s)));
     for (const char *headers : {"Host: evil.example:%1\r\n", "Host: 127.0.0.1:%1\r\nOrigin: http://evil.example\r\n",
                                 "Host: 127.0.0.1:%1\r\nOrigin: null\r\n", "X: y\r\n"})
         EXPECT_TRUE(Ask(url, "GET", headers).startsWith("HTTP/1.1 403")) << headers;

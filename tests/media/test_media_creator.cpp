@@ -277,9 +277,11 @@ TEST_F(MediaTest, ReplacesAFormerMediumAndNothingElse)
     QDir().mkpath(folder.Native(u"medium/Data"_s)); // empty
     folder.Write(u"cd/README.txt"_s, "of the viewer");
     folder.Write(u"medium/README.txt"_s, "of somebody");
+    folder.Write(u"cd/machine-catalogue.deb"_s, "of a stranger");
     ASSERT_TRUE(Create()) << report.messages.join(u'\n').toStdString();
     EXPECT_EQ(folder.Read(u"medium/README.txt"_s), "of the viewer");
     EXPECT_EQ(folder.Read(u"medium/README_2.txt"_s), "of somebody");
+    EXPECT_NE(folder.Read(u"medium/machine-catalogue.deb"_s), "of a stranger");
     EXPECT_TRUE(Problems().contains("README_2.txt"_L1)) << Problems().toStdString();
     for (const QString &file : {u"medium/Vak.cvk"_s, u"medium/README.txt"_s}) // as from a disc
         QFile::setPermissions(folder.Native(file), QFile::ReadOwner);

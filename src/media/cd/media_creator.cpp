@@ -244,6 +244,9 @@ bool TVakStandardCDCreator::CopyViewer(const QString &program, QStringList exclu
         for (const auto libraries : {"\\lib"_L1, "\\rt"_L1})
             DeleteFolder(m_order.targetFolder + libraries);
     }
+    // Dealers install it with administrator rights, and a stranger's catalogue can name the viewer.
+    const QString package = u"\\machine-catalogue.deb"_s;
+    exclusions << u"*.deb"_s;
     QStringList outdated;
     TCVPathCopy copy;
     copy.Caption = TranslateWideText(u"!!Kopieren"_s);
@@ -260,6 +263,11 @@ bool TVakStandardCDCreator::CopyViewer(const QString &program, QStringList exclu
         return true;
     };
     const bool allCopied = copy.Execute(source, m_order.targetFolder, m_report);
+    if (const QString own = FindInstalled(u"CdViewer"_s) + package;
+        IsExistingFile(source + package) && !UniCopyFile(own, m_order.targetFolder + package, false))
+        m_report.Message(
+            WideFormatText(TranslateWideText(u"!!Datei %s kann nicht kopiert werden"_s), {PathMap::ToNative(own)}),
+            mlWarning);
     ReportOutdatedPlugins(outdated + ListOldPluginDlls(m_folder));
     return allCopied;
 }
