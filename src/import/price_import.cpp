@@ -39,18 +39,19 @@ QString PriceListKey(const QByteArray &content)
     return u"PriceList"_s + QString::fromLatin1(Sha1Digest(content).toHex().first(20));
 }
 
-// Of how a list is read. One that was corrected, or that of the next month, has its name.
-QString FormatKey(const QString &file)
-{
-    return ChildKey(Settings::priceImportKey, PriceListKey(UniExtractFileName(file).toLower().toUtf8()));
-}
-
-// Of the time when a list came into the catalogue. It is known by its content, which copies keep.
-QString TimeKey(const QString &file)
+// A list is known by its content, which copies keep.
+QString ContentKey(const QString &file)
 {
     QByteArray content;
     ReadFileToString(file, content);
     return PriceListKey(content);
+}
+
+// Of how a list is read. One that was corrected, or that of the next month, has only its name.
+std::array<QString, 2> FormatKeys(const QString &file)
+{
+    return {ChildKey(Settings::priceImportKey, ContentKey(file)),
+            ChildKey(Settings::priceImportKey, PriceListKey(UniExtractFileName(file).toLower().toUtf8()))};
 }
 } // namespace
 
@@ -97,7 +98,6 @@ PriceImport::PriceImport(ImportRun &run, const ImportTable &prices, const PriceI
       m_materialKey(QStringList{u"P_MATNR"_s, u"P_MVER"_s, u"P_WKZ"_s} +
                     QStringList(HasCountries(m_database), u"P_IDKEY"_s)),
       m_schematicKey(QStringList(HasSchematics(m_database), u"P_EORDERNO"_s) + m_materialKey),
-      m_noCountry(m_database.GetConfig().Read(Settings::pricesWithoutCountry)),
       m_materialPrices(m_database, priceTable, m_materialKey), m_schematicPrices(m_database, priceTable, m_schematicKey)
 {
     m_prices.firstRowNumber = 0;
@@ -152,7 +152,7 @@ bool PriceImport::ImportRow(int row, const QStringList &cells)
     m_tableFields.FillRecord(cells, common);
     take(common, u"P_WKZ"_s, m_columns.currency);
     take(common, u"P_PREIS"_s, m_columns.price);
-    take(common, u"P_IDKEY"_s, m_noCountry ? -1 : m_columns.country);
+    take(common, u"P_IDKEY"_s, m_options.withoutCountry ? -1 : m_columns.country);
     TVakRecord material = common;
     take(material, u"P_MATNR"_s, m_columns.number);
     take(material, u"P_MVER"_s, m_columns.version);
@@ -339,10 +339,11 @@ static QList<bool *> GetSwitches(ImportTable &table, PriceImportOptions &options
 {
     TCVAsciiImportOptions &text = table.textOptions;
     return QList<bool *>() << &text.RemoveQuotes << &text.MultiLine << &text.AnsiAsUtf8 << &table.hasHeader
-                           << &table.trimLeft << &table.mapping.CountsFromColumnA << &options.byOrderNumber;
+                           << &table.trimLeft << &table.mapping.CountsFromColumnA << &options.byOrderNumber
+                           << &options.withoutCountry;
 }
 
-// The separator, the switches, and what each column fills: "PriceFormat=;/0001100/MaterialNr//Preis Preis"
+// The separator, the switches, and what each column fills: "PriceFormat=;/00011000/MaterialNr//Preis Preis"
 QString PriceImportOrder::GetFormat() const
 {
     PriceImportOrder order = *this;
@@ -394,8 +395,10 @@ PriceImportOrder LoadPriceImportOrder(TVakConfig &config)
 void KeepPriceFormat(TVakConfig &config)
 {
     const PriceImportOrder order = LoadPriceImportOrder(config);
-    for (const QString &file : order.prices.files)
-        config.WriteString(FormatKey(file), order.GetFormat());
+    for (const QString &file : order.prices.files) {
+        for (const QString &key : FormatKeys(file))
+            config.WriteString(key, order.GetFormat());
+    }
 }
 
 static PriceImportOrder MakeUpdateOrder(TVakConfig &config, const QString &file, const QString &format)
@@ -421,7 +424,9 @@ bool RunPriceImport(TVakDbs &database, const QString &file, const QString &forma
 QString CheckPriceUpdate(TVakDbs &database, const QString &file, RunReport &report)
 {
     TVakConfig &config = database.GetConfig();
-    PriceImportOrder order = MakeUpdateOrder(config, file, config.ReadString(FormatKey(file)));
+    const auto [ofContent, ofName] = FormatKeys(file);
+    PriceImportOrder order = MakeUpdateOrder(config, file, config.ReadString(ofContent, config.ReadString(ofName)));
+    order.options.withoutCountry &= config.KeyExists(ofContent); // one that was not imported can have countries by now
     order.options.isTrial = true;
     QStringList problems;
     order.Check(database, problems);
@@ -443,7 +448,7 @@ void NotePriceTime(TVakDbs &database, const QStringList &files)
 {
     const QString now = ContentTime::Next(database);
     for (const QString &file : files)
-        database.WriteKeyValue(TimeKey(file), now);
+        database.WriteKeyValue(ContentKey(file), now);
     database.WriteKeyValue(priceTimeKey, ReadPriceDay(database) + u' ' + now);
 }
 
@@ -458,7 +463,7 @@ QString ReadPriceTime(TVakDbs &database)
 
 QString ReadPriceListTime(TVakDbs &database, const QString &file)
 {
-    return database.ReadKeyValue(TimeKey(file));
+    return database.ReadKeyValue(ContentKey(file));
 }
 
 void WritePriceImportStamp(TVakDbs &database)

@@ -79,7 +79,6 @@ private:
     const MappedTable m_tableFields;
     const QStringList m_materialKey;
     const QStringList m_schematicKey;
-    const bool m_noCountry;
     TVakRecord m_emptyPrice; // with all fields that prices have in this database
     KeyedRows m_materialPrices;
     KeyedRows m_schematicPrices;
@@ -108,7 +107,7 @@ protected:
 };
 // With what the author chose last.
 PriceImportOrder LoadPriceImportOrder(TVakConfig &config);
-// Of the files that he chose last: before he publishes lists of these names he may import others.
+// Of the files that he chose last: before he publishes them he may import others, also of the same name.
 void KeepPriceFormat(TVakConfig &config);
 
 // Imports the prices that an update brings; none of those that are there is lost. Without a format the list is read as
@@ -117,7 +116,7 @@ void KeepPriceFormat(TVakConfig &config);
 bool RunPriceImport(TVakDbs &database, const QString &file, const QString &format, const QString &logFile,
                     RunReport &report);
 // Tells the same of a file before it is published. Returns the format for those who get it: the one that was kept for
-// its name, or else the last one.
+// it, or else for its name, or else the last one.
 QString CheckPriceUpdate(TVakDbs &database, const QString &file, RunReport &report);
 
 // Marks the day of the last import by a row that belongs to no part.

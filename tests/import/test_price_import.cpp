@@ -214,22 +214,35 @@ TEST_F(PriceImports, OfUpdatesReadColumnsAsTheyWereAssigned)
 // Authors publish lists after they have imported others, and some before they are valid.
 TEST_F(PriceImports, KnowHowEachListIsRead)
 {
+    const auto apply = [&](const QString &file) {
+        config.WriteFileNameList(Settings::priceFiles.files, {file});
+        WhenModal([](QDialog &window) {
+            for (const QString &name : {u"btnUebernehmen"_s, u"btnSchliessen"_s})
+                Find<QAbstractButton>(window, name).click();
+        });
+        ShowPriceImport(&owner);
+    };
     const QString list = catalogue.folder.Write(u"prices.csv"_s, "T1;13;EUR;DE\n");
-    config.WriteFileNameList(Settings::priceFiles.files, {list});
-    WhenModal([](QDialog &window) {
-        for (const QString &name : {u"btnUebernehmen"_s, u"btnSchliessen"_s})
-            Find<QAbstractButton>(window, name).click();
-    });
-    ShowPriceImport(&owner);
+    apply(list);
+    const QString sameName = catalogue.folder.Write(u"CH/prices.csv"_s, "T1;CHF;14;15\n");
+    config.Write(Settings::pricesWithoutCountry, true);
+    Map({u"MaterialNr"_s, u"Preis WKZ"_s, {}, u"Preis Preis"_s});
+    apply(sameName);
+    config.Write(Settings::pricesWithoutCountry, false); // as by the choice of a price list
+    const QString corrected = catalogue.folder.Write(u"new/prices.csv"_s, "T1;CHF;14;16\n");
+    EXPECT_EQ(CheckPriceUpdate(database, sameName, RunReport::None()),
+              u"PriceFormat=;/00001001/MaterialNr/Preis WKZ//Preis Preis"_s);
+    EXPECT_EQ(CheckPriceUpdate(database, corrected, RunReport::None()), // it can have countries by now
+              u"PriceFormat=;/00001000/MaterialNr/Preis WKZ//Preis Preis"_s);
     config.WriteInteger(key + u"FelderFormat\\Trennzeichen"_s, 0);
     config.WriteBool(key + u"FelderFormat\\Hochkommata"_s, true);
     config.WriteBool(u"VIEWER\\Preis\\PreisAnBestNr"_s, true);
     Map({u"Preis BestNr"_s, {}, u"PREISE.P_PREIS"_s, u"Preis WKZ"_s, u"Preis LKZ"_s});
     const QString format = CheckPriceUpdate(database, list, RunReport::None());
-    EXPECT_EQ(format, u"PriceFormat=;/0000100/MaterialNr/Preis Preis/Preis WKZ/Preis LKZ/Aktion beim Import"_s);
+    EXPECT_EQ(format, u"PriceFormat=;/00001000/MaterialNr/Preis Preis/Preis WKZ/Preis LKZ/Aktion beim Import"_s);
     const QString other = catalogue.folder.Write(u"other.csv"_s, "B7\t\t5\tEUR\tDE\n");
     const QString otherFormat = CheckPriceUpdate(database, other, RunReport::None());
-    EXPECT_EQ(otherFormat, u"PriceFormat=Tab/1000101/Preis BestNr//PREISE.P_PREIS/Preis WKZ/Preis LKZ"_s);
+    EXPECT_EQ(otherFormat, u"PriceFormat=Tab/10001010/Preis BestNr//PREISE.P_PREIS/Preis WKZ/Preis LKZ"_s);
 
     PriceImportOrder order;
     for (const QString &text : {otherFormat, format, otherFormat}) {

@@ -345,12 +345,10 @@ TEST_F(UpdateCreator, PriceListsAreInMediaSinceTheyCameIntoTheCatalogue)
         EXPECT_EQ(SetFileAgeByName(file, DosDateTime(QDateTime::currentDateTime().addSecs(-age))), 0);
         return file;
     };
-    const auto publish = [&](const QString &file, bool isReplaced = false) {
+    const auto publish = [&](const QString &file) {
         user.Enter(u"Preisupdate"_s);
         user.Enter(file);
         user.Expect(u"Preisliste"_s, mbYes); // its rows are none
-        if (isReplaced)
-            user.Expect(u"Datei ist bereits vorhanden"_s, mbYes);
         AddUpdate(updates, source.database)->Verfuegbar = true;
     };
     const auto takes = [&] { // a medium that is made now
@@ -375,14 +373,13 @@ TEST_F(UpdateCreator, PriceListsAreInMediaSinceTheyCameIntoTheCatalogue)
     EXPECT_EQ(takes(), QString());
     updates.Save();
     config.WriteInteger(Settings::priceFiles.format + u"\\Trennzeichen"_s, 1);
-    publish(first, true); // takes the second back
-    EXPECT_NE(updates.Items(2).ExtCols, updates.Items(1).ExtCols);
-    TVakUpdates stored;
-    stored.Folder = updates.Folder;
-    stored.Load();
-    for (const TVakUpdates *list : {&updates, &stored})
-        EXPECT_EQ(list->Items(0).ExtCols, updates.Items(2).ExtCols); // its list is the same file
+    publish(first); // takes the second back
     EXPECT_GT(updates.Items(2).ContentTime, updates.Items(1).ContentTime);
+    EXPECT_NE(updates.Items(2).ExtCols, updates.Items(0).ExtCols);
+    updates.Items(2).Verfuegbar = false;
+    publish(first);
+    EXPECT_EQ(updates.Items(2).Zipdatei, u"first_2.txt"_s); // each brings its own
+    EXPECT_EQ(updates.Items(3).Zipdatei, u"first_3.txt"_s);
 }
 
 // What the author has taken back would stay with them.

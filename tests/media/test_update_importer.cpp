@@ -603,7 +603,7 @@ TEST_F(UpdateImporterTest, PricesAreImportedAsTheAuthorHasConfigured)
     // The author's lists have other columns by now.
     TVakUpdateItem &next = updates.Add();
     next.Zipdatei = u"prices_3.txt"_s;
-    next.ExtCols = {u"PriceFormat=Tab/0001100/MaterialNr//Preis WKZ/Preis LKZ/Preis Preis"_s};
+    next.ExtCols = {u"PriceFormat=Tab/00011001/MaterialNr//Preis WKZ//Preis Preis"_s};
     server.Write(u"prices_3.txt"_s, "Nr\tOld\nT4\t7\tEUR\tDE\t8\n");
     updates.Add().Zipdatei = u"prices_4.csv"_s; // by hand again
     server.Write(u"prices_4.csv"_s, "T5;8;EUR;DE\n");

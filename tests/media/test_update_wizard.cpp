@@ -80,7 +80,7 @@ TEST_F(UpdateWizard, KeepsTheListAndPublishesDataAndPrices)
     ASSERT_TRUE(updates.Load());
     ASSERT_EQ(updates.Count(), 2);
     EXPECT_EQ(updates.Items(0).Zipdatei, u"prices.txt"_s);
-    EXPECT_EQ(updates.Items(0).ExtCols, QStringList(u"PriceFormat=;/0001100"_s));
+    EXPECT_EQ(updates.Items(0).ExtCols, QStringList(u"PriceFormat=;/00011000"_s));
     EXPECT_EQ(updates.Items(0).Beschreibung, u"Winter"_s);
     EXPECT_EQ(updates.Items(0).Datum, CompactDateToDateTime(u"20260131"_s));
     EXPECT_TRUE(updates.Items(0).Verfuegbar);

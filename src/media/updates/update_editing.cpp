@@ -91,23 +91,17 @@ bool ConfirmPrices(TVakDbs &database, const QString &file, QString &format)
            MessageDialogWithLines(TranslateText(question), problems, mtWarning, {mbYes, mbNo}, mbNo) == mbYes;
 }
 
-// Of a list that was replaced: former updates bring it, too, also when the user stores nothing else.
-void StorePriceFormat(TVakUpdates &updates, const QString &file, const QString &format)
+bool BringsFile(const TVakUpdates &updates, const QString &file)
 {
-    TVakUpdates stored;
-    stored.Folder = updates.Folder;
-    stored.Load();
-    for (TVakUpdates *list : {&stored, &updates}) {
-        for (int i = 0; i < list->Count(); ++i) {
-            if (SameTextNoCase(list->Items(i).Zipdatei, file))
-                list->Items(i).ExtCols = {format};
-        }
+    for (int i = 0; i < updates.Count(); ++i) {
+        if (SameTextNoCase(updates.Items(i).Zipdatei, file))
+            return true;
     }
-    stored.Save();
+    return false;
 }
 
-// Returns its name there; empty when the user cancels.
-QString CopyPriceFile(TVakUpdates &updates, TVakDbs &database, QString &format)
+// Returns its name there; empty when the user cancels. Lists of other updates stay as they are.
+QString CopyPriceFile(const TVakUpdates &updates, TVakDbs &database, QString &format)
 {
     TVakConfig &config = database.GetConfig();
     FileRequest request{.title = TranslateText(u"!!Preisupdate"_s),
@@ -120,17 +114,21 @@ QString CopyPriceFile(TVakUpdates &updates, TVakDbs &database, QString &format)
     }
     if (!UserInteraction::Current().ChooseFile(request, file) || !ConfirmPrices(database, file, format))
         return {};
-    const QString name = UniExtractFileName(file).toLower();
-    const QString copy = updates.GetFolder() + u'\\' + name;
-    const bool isReplaced = IsExistingFile(copy);
-    if (isReplaced && !ConfirmLoss(TranslateText(u"!!Datei ist bereits vorhanden! Überschreiben?"_s)))
+    TVakUpdates stored;
+    stored.Folder = updates.Folder;
+    stored.Load();
+    const auto isTaken = [&](const QString &path) {
+        const QString name = UniExtractFileName(path);
+        return BringsFile(stored, name) || BringsFile(updates, name);
+    };
+    const QString copy = FindFreeName(updates.GetFolder() + u'\\' + UniExtractFileName(file).toLower(), isTaken);
+    const QString name = UniExtractFileName(copy);
+    if (IsExistingFile(copy) && !ConfirmLoss(TranslateText(u"!!Datei ist bereits vorhanden! Überschreiben?"_s)))
         return {};
     const auto progress = UserInteraction::Current().StartProgress(TranslateText(u"!!Update"_s), true, true);
     progress->Step(WideFormatText(TranslateText(u"!!Preisdatei wird kopiert %s"_s), {PathMap::ToNative(file)}));
     NoteAsUnsent(copy);
     CopyFileWithProgress(file, copy, *progress);
-    if (isReplaced)
-        StorePriceFormat(updates, name, format);
     return name;
 }
 
