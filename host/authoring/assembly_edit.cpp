@@ -11,6 +11,7 @@
 #include "db/edit_fields.h"
 #include "db/renames.h"
 #include "drawings/drawing_import.h"
+#include "imaging/raster_image.h"
 
 namespace
 {
@@ -67,6 +68,31 @@ PoolDrawing ReadStoredFile(TVakDbs &database, const TPoolZeichnung &drawing)
                            {.usage = file.ValueOrEmpty(u"P_USAGE"_s),
                             .language = file.ValueOrEmpty(u"P_SPRACH"_s),
                             .imageType = file.ValueOrEmpty(u"P_IMGTYPE"_s)});
+}
+
+// Empty for drawings that are no pictures.
+QSize GetPictureSize(const PoolDrawing &drawing)
+{
+    QByteArray file = drawing.file;
+    QBuffer stream(&file);
+    stream.open(QIODevice::ReadOnly);
+    RasterImage picture;
+    picture.LoadImageFromStream(stream);
+    return picture.Image().size();
+}
+
+// To the same places of a picture that has another size, as a new scan can have.
+void MoveHotspots(THotSpotListe &hotspots, const QSize &from, const QSize &to)
+{
+    if (from == to || from.isEmpty() || to.isEmpty())
+        return;
+    for (int i = 0; i < hotspots.Count(); ++i) {
+        TVakRecord &place = hotspots.GetHotSpot(i).GetRecord();
+        for (const QString &field : {u"L_KOORD_L"_s, u"L_KOORD_R"_s})
+            place.SetValue(field, QString::number(place.Value(field).toInt() * to.width() / from.width()));
+        for (const QString &field : {u"L_KOORD_O"_s, u"L_KOORD_U"_s})
+            place.SetValue(field, QString::number(place.Value(field).toInt() * to.height() / from.height()));
+    }
 }
 
 bool IsUnchanged(TVakDbs &database, const TPoolZeichnung &file)
@@ -230,7 +256,14 @@ void AssemblyEdit::ReplaceFile(EditedDrawing &drawing, const QString &fileName)
     ReadFileToString(prepared, content.file);
     if (!drawing.HasFile())
         drawing.entry.GetDrawings().emplace_back().InitEmpty(m_database);
-    drawing.GetFile().GetHotSpots().BuildFromDrawing(fileName);
+    THotSpotListe &hotspots = drawing.GetFile().GetHotSpots();
+    THotSpotListe own = hotspots;
+    own.BuildFromDrawing(fileName);
+    const PoolDrawing &former = GetContent(drawing);
+    if (own.Count() > 0 || hotspots.Count() == 0 || former.type != content.type) // other types have other units
+        hotspots = own;
+    else
+        MoveHotspots(hotspots, GetPictureSize(former), GetPictureSize(content));
     drawing.newFiles[drawing.file] = fileName;
     drawing.contents[drawing.file] = content;
     if (!missing.isEmpty())
@@ -242,6 +275,11 @@ void AssemblyEdit::AddFile(EditedDrawing &drawing, const QString &language, cons
 {
     EditedDrawing changed = drawing;
     changed.file = changed.entry.GetDrawings().size();
+    changed.contents[changed.file] = GetContent(drawing);
+    TPoolZeichnung &file = changed.entry.GetDrawings().emplace_back();
+    file.InitEmpty(m_database);
+    for (int i = 0; drawing.HasFile() && i < drawing.GetFile().GetHotSpots().Count(); ++i)
+        file.GetHotSpots().Add(drawing.GetFile().GetHotSpots().GetHotSpot(i));
     ReplaceFile(changed, fileName);
     changed.GetFile().SetFieldValue(u"POOL"_s, u"P_SPRACH"_s, language);
     drawing = std::move(changed);

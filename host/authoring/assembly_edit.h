@@ -38,9 +38,10 @@ public:
     const PoolDrawing &GetContent(EditedDrawing &drawing); // of the file that is shown
     // On a new sheet; the drawing is named after the file.
     void ImportSheet(const QString &fileName);
-    // The drawing gets the hotspots that the file brings. Raises CVException for a file that is no drawing.
+    // The drawing gets the hotspots that the file brings. When it has none, those of a former file of the same type
+    // stay. Raises CVException for a file that is no drawing.
     void ReplaceFile(EditedDrawing &drawing, const QString &fileName);
-    // The same as a further file, for people who read that language.
+    // The same as a further file, for people who read that language. It begins with the hotspots of the one shown.
     void AddFile(EditedDrawing &drawing, const QString &language, const QString &fileName);
     // Sheets keep their numbers; the entries follow their drawing.
     void ExchangeSheets(int index, int other);

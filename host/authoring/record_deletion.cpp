@@ -14,11 +14,11 @@ namespace
 {
 // Of the rows that name it, which the fields say, those of assemblies that there are. Each comes once.
 QStringList GetAssemblies(TVakDbs &database, const QString &table, const QStringList &fields, const VersionedKey &used,
-                          const QStringList &assemblyFields)
+                          const QStringList &assemblyFields, const VersionedKey &except = {})
 {
     TVakRecords rows;
     database.GetRecords(rows, table, fields, used.Values());
-    QSet<VersionedKey> known;
+    QSet<VersionedKey> known = {except};
     QStringList places;
     for (const TVakRecord &row : rows) {
         const VersionedKey assembly = row.GetKey(assemblyFields[0], assemblyFields[1]);
@@ -40,12 +40,6 @@ QStringList GetUses(TVakDbs &database, const TMaterial &part)
     if (part.IsUsedInSubstitutions(database))
         places << TranslateText(u"!!Ersetzungen"_s);
     return places;
-}
-
-QStringList GetUses(TVakDbs &database, const TPoolEntry &drawing)
-{
-    return GetAssemblies(database, u"IMAGES"_s, {u"I_IMAGES"_s, u"I_PVER"_s}, drawing.GetKey(),
-                         {u"I_TIFFNAME"_s, u"I_VER"_s});
 }
 
 // A record with all that goes with it, as the user sees it when he is asked.
@@ -120,6 +114,12 @@ QString DescribeFile(const TPoolZeichnung &file)
 }
 } // namespace
 
+QStringList GetDrawingUses(TVakDbs &database, const VersionedKey &drawing, const VersionedKey &except)
+{
+    return GetAssemblies(database, u"IMAGES"_s, {u"I_IMAGES"_s, u"I_PVER"_s}, drawing, {u"I_TIFFNAME"_s, u"I_VER"_s},
+                         except);
+}
+
 bool DeletePart(TVakForm &owner)
 {
     TVakDbs &database = owner.GetDbs();
@@ -157,7 +157,7 @@ bool DeleteDrawing(TVakForm &owner)
     if (choice > 0)
         return deletion.Run(files[size_t(choice) - 1]);
     const QString used = u"!!Die Zeichnung \"%1\" wird noch gebraucht:"_s;
-    const auto getUses = [&] { return GetUses(database, drawing); };
+    const auto getUses = [&] { return GetDrawingUses(database, key); };
     return choice == 0 && deletion.IsFree(used, getUses()) &&
            ConfirmLoss(TranslateText(u"!!Soll die Zeichnung \"%1\" gelöscht werden?"_s).arg(key.number)) &&
            deletion.Run(drawing, used, getUses);

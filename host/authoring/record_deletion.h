@@ -1,8 +1,12 @@
 #pragma once
 
+#include "db/model/versioned_key.h"
+
 class TVakDbs;
 class TVakForm;
-struct VersionedKey;
+
+// The assemblies that show a drawing of the pool, for people.
+QStringList GetDrawingUses(TVakDbs &database, const VersionedKey &drawing, const VersionedKey &except = {});
 
 // These let the user choose a part or a drawing of the pool that is no longer needed. One that is still used stays, and
 // the user learns where. False when nothing was deleted.

@@ -2,6 +2,7 @@
 
 #include "host/authoring/edit_field_panel.h"
 #include "host/authoring/key_search.h"
+#include "host/authoring/record_deletion.h"
 #include "host/browsing/drawing_panel.h"
 
 #include "ui/choice_edits.h"
@@ -231,6 +232,14 @@ void SheetPage::AddFromPool()
 
 void SheetPage::ReplaceFile()
 {
+    const VersionedKey drawing = GetDrawing()->entry.GetSavedKey();
+    const VersionedKey assembly = m_edit.GetNode().GetHeader().GetSavedKey();
+    const QStringList others = drawing.IsEmpty() ? QStringList() : GetDrawingUses(m_form.GetDbs(), drawing, assembly);
+    const QString question = TranslateText(u"!!Diese Baugruppen zeigen die Zeichnung \"%1\" auch. Soll sie überall ein "
+                                           "neues Bild bekommen?"_s);
+    if (!others.isEmpty() &&
+        MessageDialogWithLines(question.arg(drawing.number), others, mtConfirmation, {mbYes, mbNo}, mbNo) != mbYes)
+        return;
     QString fileName;
     if (!ChooseFile(fileName))
         return;

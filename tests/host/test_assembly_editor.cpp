@@ -290,6 +290,46 @@ TEST(AssemblyEditor, SavesUnderTheNumbersThatSomebodyElseHasGivenMeanwhile)
     EXPECT_EQ(catalogue.database.GetRecords(links, u"LINKS"_s, {u"L_IMAGES"_s}, {u"PUMP"_s}), hotspots - 1);
 }
 
+TEST(AssemblyEditor, HotspotsStayWhenTheirPictureIsReplacedOrGetsAnotherLanguage)
+{
+    SampleCatalogue catalogue;
+    const auto read = [&](const QString &language) {
+        TVakRecords rows;
+        catalogue.database.GetRecords(rows, u"LINKS"_s, {u"L_IMAGES"_s, u"L_SPRACH"_s}, {u"FA-200"_s, language});
+        rows.SortByFields({u"L_LFDNR"_s});
+        QStringList places;
+        for (const TVakRecord &row : rows)
+            places << row.Value(u"L_TEXT"_s) + u' ' + QString::number(row.Value(u"L_KOORD_U"_s).toInt());
+        return places;
+    };
+    const QStringList before = read({});
+    ASSERT_FALSE(before.isEmpty());
+    QStringList doubled;
+    for (const QString &place : before)
+        doubled << place.section(u' ', 0, 0) + u' ' + QString::number(place.section(u' ', 1).toInt() * 2);
+    const QImage picture(QStringLiteral(BUILD_DIR "/../sample/drawings/FA-200.png"));
+    const QString scan = catalogue.folder.Native(u"scan.png"_s);
+    ASSERT_TRUE(picture.scaled(picture.size() * 2).save(scan));
+
+    AssemblyEdit edit(catalogue.database, {u"FA-200"_s});
+    EditedDrawing &drawing = edit.GetDrawing(edit.GetNode().GetSheets().GetDrawing(0));
+    edit.AddFile(drawing, u"EN"_s, QStringLiteral(BUILD_DIR "/../sample/drawings/FA-200.png"));
+    drawing.file = 0;
+    edit.ReplaceFile(drawing, PathMap::FromNative(scan));
+    QStringList messages;
+    edit.Save(messages, {});
+    EXPECT_EQ(read({}), doubled);
+    EXPECT_EQ(read(u"EN"_s), before);
+}
+
+TEST(AssemblyEditor, TellsWhichOthersGetTheNewPicture)
+{
+    const QTemporaryDir data;
+    const QString script = openEngine + u"select Pages Drawings\nselect SheetList MO-1\nclick ReplaceFile\n"
+                                        "get LabelContent\nclick btnNo\nclick btnAbbrechen\n"_s;
+    EXPECT_EQ(LastAnswers(data, script, 1), QStringList(u"Assembly MO-200"_s));
+}
+
 TEST(AssemblyEditor, AsksWhichPictureCountsWhenTwoHaveReplacedIt)
 {
     for (const bool keepMine : {false, true}) {
@@ -413,8 +453,6 @@ TEST(AssemblyEditor, SavesADrawingWhoseFilesOthersAddAndDelete)
             drawing.Delete(catalogue.database);
     }
     addFile(u"FR"_s);
-    catalogue.database.InsertRecord(
-        u"LINKS"_s, {{u"L_IMAGES"_s, u"HY-110"_s}, {u"L_SPRACH"_s, u"FR"_s}, {u"L_LFDNR"_s, u"00001"_s}}, nullptr);
     QStringList messages;
     mine.Save(messages, {});
     TVakRecords files;
