@@ -12,6 +12,7 @@
 #include "db/model/table_names.h"
 #include "dbbackends/h2_files.h"
 
+#include <QDir>
 #include <QStorageInfo>
 
 namespace
@@ -43,32 +44,29 @@ std::vector<QStringList> SelectAll(SqlSession &session, const QString &sql)
     return all;
 }
 
-QString GetMark(const QString &text)
-{
-    return QString::number(TextChecksum(text), 16);
-}
-
-// In the user's own folder, for the catalogue with these data. Its name tells their path and when the folder was made:
-// a stick numbers its folders anew each time. One of both is enough to find it again: the catalogue has got another
-// name, or, for want of that, its path leads to a new copy.
+// In the user's own folder, for the copy with these data. When their folder was made stays when it gets another name.
 QString FindPlace(TVakConfig &config, const QString &data)
 {
-    const QString places = config.GetCatalogUserDirectory() + u"\\Waiting\\"_s, path = GetMark(UpperCaseText(data));
-    const QDateTime made = QFileInfo(PathMap::ToNative(data)).birthTime();
-    const QString folder = made.isValid() ? GetMark(QString::number(made.toMSecsSinceEpoch())) : path;
-    const QString place = places + path + u'-' + folder;
-    const QStringList present = FindFoldersByMode(places, RelativeTopOnly);
-    for (const QString &name : present.filter(u'-' + folder) + present.filter(path + u'-')) {
-        if (UniDirectoryExists(place) || UniRenameFile(places + name, place))
-            break;
-    }
-    return place;
+    const qint64 made = QFileInfo(PathMap::ToNative(data)).birthTime().toMSecsSinceEpoch();
+    return config.GetCatalogUserDirectory() + u"\\Waiting\\"_s +
+           (made > 0 ? QString::number(made) : QString::number(TextChecksum(UpperCaseText(data)), 16));
 }
 
-// There when he has said for this very copy whether his entries of the discs come along.
-QString GetAnswer(const QString &place)
+// Of a place: the path of its copy, none once another one lies there; then the names of the places whose entries it has
+// got, or, with a minus, shall not get.
+const QString notesFile = u"\\Copy.txt"_s;
+const QString discs = u"Discs"_s; // the place that all of them have in common
+QStringList ReadNotes(const QString &place)
 {
-    return place + u'\\' + place.section(u'-', -1);
+    QByteArray text;
+    ReadFileToString(place + notesFile, text);
+    return QString::fromUtf8(text).split(u'\n');
+}
+
+void WriteNotes(const QString &place, const QString &path, const QStringList &others)
+{
+    UniForceDirectories(place);
+    WriteStringToFile(place + notesFile, (QStringList(path) + others).join(u'\n').toUtf8());
 }
 } // namespace
 
@@ -81,7 +79,6 @@ H2UserTables::H2UserTables(TVakDbsDataBaseH2 &catalogue)
     m_tables = TablesOfUsers;
     m_tables.removeIf([&](const QString &table) { return !description->HasTable(table); });
     m_entries.folder = UniExtractFileDir(m_config.GetMainConfigFile()) + UserFolder::sharedEntries;
-    m_discFolder = m_config.GetCatalogUserDirectory() + u"\\Data"_s;
 }
 
 bool H2UserTables::IsViewer(TVakConfig &config)
@@ -97,6 +94,16 @@ bool H2UserTables::IsWaiting(const QString &table) const
 TVakDbsDataBaseH2::Database &H2UserTables::GetShared(const QString &table) const
 {
     return m_entries.lock ? m_entries : m_config.IsUserDataTable(table) ? m_catalogue.m_local : m_catalogue.m_data;
+}
+
+bool H2UserTables::IsDisc() const
+{
+    return m_isMedium && !m_entries.lock && IsOnDisc(m_catalogue.m_data.folder);
+}
+
+bool H2UserTables::IsAllReadOnly() const
+{
+    return std::ranges::all_of(m_tables, [this](const QString &name) { return GetShared(name).readOnly; });
 }
 
 bool H2UserTables::LacksEntries(const QString &table) const
@@ -118,21 +125,24 @@ void H2UserTables::Find(const QString &table, bool write)
     if (m_place.lock)
         m_catalogue.LookAtRights();
     const bool isReadOnly = GetShared(table).readOnly;
+    const bool isNew = !std::exchange(m_isReceived, true);
     const auto canReturn = [this](const QString &name) {
         return &m_catalogue.DatabaseOf(name) == &m_place && !GetShared(name).readOnly;
     };
-    if (m_place.lock && (!m_isReceived || std::ranges::any_of(m_tables, canReturn)))
+    if (m_place.lock && (isNew || std::ranges::any_of(m_tables, canReturn)))
         Exchange(table);
     const auto choose = [&] {
         for (const QString &name : std::as_const(m_tables))
             m_catalogue.m_databaseOf[name] = m_place.lock && GetShared(name).readOnly ? &m_place : &GetShared(name);
     };
     choose(); // windows can show something while the user is asked
-    if (!m_place.lock && TakesEntriesOfDisc())
-        Exchange(table, true);
+    if (const QStringList others = isNew ? ChooseOthers() : QStringList(); !others.isEmpty())
+        Exchange(table, others);
     if (write && (isReadOnly ? !m_place.lock : LacksEntries(table))) {
         Make(isReadOnly ? m_place : m_entries);
-        m_isReceived = true;
+        if (isReadOnly && !IsDisc())
+            m_news = TranslateWideText(u"!!Dieser Katalog ist schreibgeschützt. Was Sie eintragen, sehen nur Sie, bis "
+                                       "er sich wieder beschreiben lässt."_s);
     }
     choose();
     if (&present != &m_catalogue.DatabaseOf(table))
@@ -142,17 +152,16 @@ void H2UserTables::Find(const QString &table, bool write)
 
 void H2UserTables::FindFiles()
 {
-    if (!UniDirectoryExists(m_waitingFolder)) // another window may have given it another name
-        m_waitingFolder = FindPlace(m_config, m_catalogue.m_data.folder);
     if (m_isMedium)
         FindFile(m_entries);
-    const bool isDisc =
-        m_isMedium && !m_entries.lock && m_catalogue.m_data.readOnly && IsOnDisc(m_catalogue.m_data.folder);
-    const QString &folder = isDisc ? m_discFolder : m_waitingFolder;
-    if (folder != m_place.folder) {
+    const QString &data = m_catalogue.m_data.folder;
+    const QString folder =
+        IsDisc() ? m_config.GetCatalogUserDirectory() + u"\\Waiting\\"_s + discs : FindPlace(m_config, data);
+    if (folder != m_place.folder && UniDirectoryExists(data)) { // another copy can come in its place meanwhile
         m_catalogue.Close(m_place);
         m_place.lock.reset();
         m_place.folder = folder;
+        m_isReceived = false;
     }
     FindFile(m_place);
 }
@@ -195,7 +204,7 @@ void H2UserTables::OfferNewFile(Database &database, const std::exception &reason
     m_unreadable.insert(GetFile(database));
 }
 
-void H2UserTables::Make(Database &database, bool withDisc)
+void H2UserTables::Make(Database &database)
 {
     CloseAll();
     UniForceDirectories(database.folder);
@@ -210,59 +219,90 @@ void H2UserTables::Make(Database &database, bool withDisc)
         return;
     }
     const auto held = Hold();
+    if (&database == &m_place)
+        WriteNotes(m_place.folder, GetPath(), ReadNotes(m_place.folder).mid(1));
     // It gets its name when it is complete.
+    UseNewFile(database, {}, [&](Database &made) {
+        Receive(made);
+        m_catalogue.Close(made);
+        RenameDatabase(GetFile(made), GetFile(database));
+    });
+    m_catalogue.Prepare(database);
+}
+
+void H2UserTables::UseNewFile(const Database &neighbour, const QString &origin,
+                              const std::function<void(Database &)> &use)
+{
     Database made{u"TSLocalNew"_s};
-    made.folder = database.folder;
+    made.folder = neighbour.folder;
     const auto deleteRest = [&] { DeleteFilesInDirectory(made.folder, u'*' + made.name + u'*', false, false); };
     deleteRest();
     const auto finish = qScopeGuard([&] {
         m_catalogue.Close(made);
         deleteRest();
     });
-    if (withDisc) {
-        TH2LockObject disc(m_discFolder, database.name, false, true);
-        disc.LockForRead();
-        CopyDatabase(disc.GetActiveDir() + u'\\' + database.name + u".mv.db"_s, GetFile(made));
+    if (!origin.isEmpty()) {
+        TH2LockObject lock(origin, neighbour.name, false, true);
+        lock.LockForRead();
+        CopyDatabase(lock.GetActiveDir() + u'\\' + neighbour.name + u".mv.db"_s, GetFile(made));
     }
     m_catalogue.Prepare(made);
     m_catalogue.Open(made, true);
     Adapt(made);
-    Receive(made);
-    m_catalogue.Close(made);
-    RenameDatabase(GetFile(made), GetFile(database));
-    m_catalogue.Prepare(database);
-    if (&database == &m_place && !IsDisc() && !withDisc)
-        m_news = TranslateWideText(u"!!Dieser Katalog ist schreibgeschützt. Was Sie eintragen, sehen nur Sie, bis er "
-                                   "sich wieder beschreiben lässt."_s);
+    use(made);
 }
 
-bool H2UserTables::TakesEntriesOfDisc()
+QStringList H2UserTables::ChooseOthers()
 {
-    if (!m_isMedium || IsDisc() || m_isDiscOffered || UniDirectoryExists(GetAnswer(m_waitingFolder)) ||
-        !IsExistingFile(m_discFolder + u'\\' + m_place.name + u".mv.db"_s))
-        return false;
-    m_isDiscOffered = true; // until the next opening
+    const QString places = UniExtractFileDir(m_place.folder) + u'\\', path = GetPath();
+    const auto isInPlace = [&](const QString &name) { return ReadNotes(places + name).constFirst() == path; };
+    const QStringList present = ReadNotes(m_place.folder);
+    if (m_place.lock && present.constFirst() != path) // it has got another name
+        WriteNotes(m_place.folder, path, present.mid(1));
+    // The last one used first: it may have got the entries of others.
+    QStringList names = QDir(PathMap::ToNative(places)).entryList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Time);
+    names.removeOne(UniExtractFileName(m_place.folder));
+    std::ranges::stable_partition(names, isInPlace);
+    QStringList known = present, taken, offered, paths, refused;
+    for (const QString &name : std::as_const(names)) {
+        const QStringList notes = ReadNotes(places + name);
+        if (notes.constFirst().isEmpty() || !IsExistingFile(places + name + u'\\' + m_place.name + u".mv.db"_s))
+            continue;
+        const bool isSettled = known.contains(name) || present.contains(u'-' + name);
+        const bool isThere = name != discs && !isInPlace(name) && QFileInfo::exists(notes.constFirst());
+        if (!isSettled && isThere && !IsAllReadOnly())
+            continue; // until it has gone he finds it there
+        known << notes;
+        if (isSettled)
+            continue;
+        if (isInPlace(name) && IsAllReadOnly() && name != discs) {
+            taken << name;
+            continue;
+        }
+        offered << name;
+        refused << u'-' + name;
+        paths << notes.constFirst();
+    }
+    if (offered.isEmpty())
+        return taken;
     CloseAll();
-    const QString question = u"!!Sie haben auf einer CD oder einem gesperrten Stick dieses Katalogs etwas eingetragen, "
-                             "zum Beispiel Notizen oder Bestellungen. Soll es auch hier erscheinen? Dann können es "
-                             "alle sehen, die diese Kopie benutzen."_s;
-    const TMsgDlgBtn answer =
-        MessageDialogOwned(TranslateWideText(question), mtConfirmation, {mbYes, mbNo, mbCancel}, mbCancel);
+    const QString question = u"!!Sie haben in einer anderen Kopie dieses Katalogs etwas eingetragen, zum Beispiel "
+                             "Notizen oder Bestellungen. Soll es auch hier erscheinen? Wenn Sie hier schreiben "
+                             "dürfen, sehen es dann alle, die diese Kopie benutzen."_s;
+    const TMsgDlgBtn answer = MessageDialogOwned(TranslateWideText(question) + u"\r\n\r\n"_s + paths.join(u"\r\n"_s),
+                                                 mtConfirmation, {mbYes, mbNo, mbCancel}, mbCancel);
     if (answer == mbNo)
-        UniForceDirectories(GetAnswer(m_waitingFolder));
-    return answer == mbYes;
+        WriteNotes(m_place.folder, path, present.mid(1) + refused);
+    return answer == mbYes ? taken + offered : taken;
 }
 
-void H2UserTables::Exchange(const QString &table, bool takesDisc)
+void H2UserTables::Exchange(const QString &table, const QStringList &others)
 {
-    m_isReceived = true;
     CloseAll();
     const auto held = Hold();
     try {
-        if (takesDisc) {
-            Make(m_place, true);
-            UniForceDirectories(GetAnswer(m_waitingFolder));
-        }
+        if (!m_place.lock)
+            Make(m_place);
         if (LacksEntries(table))
             Make(m_entries);
         m_catalogue.Open(m_place, true);
@@ -270,17 +310,27 @@ void H2UserTables::Exchange(const QString &table, bool takesDisc)
         for (const QString &name : std::as_const(m_tables)) // from now on nobody else changes anything there
             m_catalogue.Open(GetShared(name), !GetShared(name).readOnly);
         Receive(m_place);
-        const auto isReadOnly = [this](const QString &name) { return GetShared(name).readOnly; };
-        if (std::ranges::all_of(m_tables, isReadOnly))
+        const QString places = UniExtractFileDir(m_place.folder) + u'\\';
+        for (const QString &other : others) {
+            UseNewFile(m_place, places + other, [this](Database &made) {
+                Receive(made, &m_place);
+                GiveBack(made, &m_place);
+            });
+            const QStringList notes = ReadNotes(places + other);
+            WriteNotes(m_place.folder, GetPath(), (ReadNotes(m_place.folder).mid(1) << other) + notes.mid(1));
+            if (notes.constFirst() == GetPath())
+                WriteNotes(places + other, {}, notes.mid(1)); // until it comes back
+        }
+        if (IsAllReadOnly())
             return;
-        GiveBack();
-        if (std::ranges::none_of(m_tables, isReadOnly))
+        GiveBack(m_place);
+        if (std::ranges::none_of(m_tables, [this](const QString &name) { return GetShared(name).readOnly; }))
             DeletePlace();
         else
             Receive(m_place); // now both have the same
     } catch (const std::exception &e) {
-        CloseAll();                                        // after a full disk nothing can be read otherwise
-        if (takesDisc || IsExistingFile(GetFile(m_place))) // else another window of the user was quicker
+        CloseAll();                                                // after a full disk nothing can be read otherwise
+        if (!others.isEmpty() || IsExistingFile(GetFile(m_place))) // else another window of the user was quicker
             m_news = TranslateWideText(u"!!Was Sie selbst eingetragen haben und was im Katalog dazugekommen ist, ließ "
                                        "sich nicht verbinden. Nichts ist verloren, und beim nächsten Öffnen wird es "
                                        "wieder versucht:"_s) +
@@ -313,12 +363,12 @@ void H2UserTables::Adapt(Database &database)
     }
 }
 
-void H2UserTables::Receive(const Database &target)
+void H2UserTables::Receive(const Database &target, Database *source)
 {
     const WaitCursor cursor;
     const auto session = m_catalogue.OpenSession(target, true);
     for (EnteredItems &items : EnteredItems::Describe(*m_config.GetDataBaseDescription())) {
-        Database &other = GetShared(items.GetName());
+        Database &other = source ? *source : GetShared(items.GetName());
         m_catalogue.Open(other, false);
         items.MakeKnown(*session);
         const QString stamp = GetStamp(TVakDbsDataBaseH2::GetFile(other));
@@ -350,11 +400,11 @@ void H2UserTables::ReceiveItems(SqlSession &session, const EnteredItems &items, 
     session.LeaveLevel(1, true);
 }
 
-void H2UserTables::GiveBack()
+void H2UserTables::GiveBack(const Database &source, Database *target)
 {
     const auto description = m_config.GetDataBaseDescription();
     for (EnteredItems &items : EnteredItems::Describe(*description)) {
-        Database &shared = GetShared(items.GetName());
+        Database &shared = target ? *target : GetShared(items.GetName());
         if (shared.readOnly)
             continue;
         const auto session = m_catalogue.OpenSession(shared, true);
@@ -364,9 +414,9 @@ void H2UserTables::GiveBack()
             for (const QString &sql : m_catalogue.GetCreateTableSql(*description->FindTable(table), nullptr))
                 session->Execute(sql);
         }
-        Link(*session, items, m_place);
+        Link(*session, items, source);
         const QString own = items.SelectChanged(items.SelectStates(), items.SelectKnown());
-        if (!items.Choose(*session, LinkSelect(*session, m_place, own)))
+        if (!items.Choose(*session, LinkSelect(*session, source, own)))
             continue;
         session->EnterLevel(1);
         items.Take(*session);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/path_map.h"
 #include "dbbackends/entered_items.h"
 #include "dbbackends/h2_backend.h"
 
@@ -12,8 +13,10 @@
 // and, beside each table, that as he received it: what differs is his own. At each opening the place receives what has
 // changed in the catalogue. Once he may write, the catalogue receives what is his own, and the place goes.
 //
-// Every copy has a place of its own, but all discs of a catalogue have one, which is private: another copy begins with
-// that only when its user says so.
+// Every copy has a place of its own, a disc, too. Nobody can tell for certain which copy is which, so what somebody has
+// entered in one stays there for him whatever comes: others receive it as well, once. A copy at the path of another one
+// does so by itself, as it mostly is the next edition or a backup. Elsewhere, or where others would see it, he is
+// asked.
 class H2UserTables
 {
 public:
@@ -30,24 +33,29 @@ private:
     using Database = TVakDbsDataBaseH2::Database;
 
     static QString GetFile(const Database &database) { return database.folder + u'\\' + database.name + u".mv.db"_s; }
-    bool IsDisc() const { return m_place.folder == m_discFolder; }
     // Where those who can write it have the table.
     Database &GetShared(const QString &table) const;
+    bool IsDisc() const;
+    bool IsAllReadOnly() const;
+    QString GetPath() const { return PathMap::ToNative(m_catalogue.m_data.folder); }
     bool LacksEntries(const QString &table) const; // the medium can be written, but nobody has
     // Gives those a lock that are there.
     void FindFiles();
     void FindFile(Database &database);
     void OfferNewFile(Database &database, const std::exception &reason);
 
-    void Make(Database &database, bool withDisc = false);
-    bool TakesEntriesOfDisc(); // asks until he says Yes or No
-    void Exchange(const QString &table, bool takesDisc = false);
+    void Make(Database &database);
+    // For as long as the function runs, beside a database; empty, or with what lies in the other folder.
+    void UseNewFile(const Database &neighbour, const QString &origin, const std::function<void(Database &)> &use);
+    // The places whose entries shall appear here; asks until he says Yes or No.
+    QStringList ChooseOthers();
+    void Exchange(const QString &table, const QStringList &others = {});
     // Gives its tables the structure that this catalogue describes.
     void Adapt(Database &database);
-    // What has changed where the tables are shared.
-    void Receive(const Database &target);
+    // What has changed where the tables are shared, or in the source.
+    void Receive(const Database &target, Database *source = nullptr);
     void ReceiveItems(SqlSession &session, const EnteredItems &items, const QString &states);
-    void GiveBack();
+    void GiveBack(const Database &source, Database *target = nullptr);
     void DeletePlace();
     bool Link(SqlSession &session, EnteredItems &items, const Database &other) const;
     QString LinkSelect(SqlSession &session, const Database &other, const QString &select) const;
@@ -67,13 +75,11 @@ private:
     Database &m_place;
     Database &m_entries;
     const bool m_isMedium;
-    QString m_discFolder, m_waitingFolder; // for the place
     QStringList m_tables;
     QSet<QString> m_unreadable; // files
     QDeadlineTimer m_nextLook;  // at where the tables lie, when they are only read
     bool m_isBusy = false;
     bool m_isReceived = false;
-    bool m_isDiscOffered = false;
     QStringList m_copies; // names of what others have changed, too
     QString m_news;       // for the user, once nobody waits
 };

@@ -13,6 +13,7 @@
 #include "support/scripted_user.h"
 #include "support/small_disk.h"
 
+#include <QDirIterator>
 #include <QTest>
 #include <sys/stat.h>
 #include <thread>
@@ -587,7 +588,9 @@ TEST(H2Backend, KeepsWhatUsersOfAMediumEnter)
     const bool isAllowed = openFixed([&] {
         EXPECT_EQ(database.GetTableRecordCount(notes), 0);
         // A program was ended while it made the database for this user.
-        const QString own = PathMap::ToNative(config.GetCatalogUserDirectory() + u"\\Data"_s);
+        const qint64 made = QFileInfo(catalogue.folder.Native(u"Data"_s)).birthTime().toMSecsSinceEpoch();
+        const QString own =
+            PathMap::ToNative(config.GetCatalogUserDirectory() + u"\\Waiting\\"_s) + QString::number(made);
         QDir().mkpath(own);
         ASSERT_TRUE(QFile(own + u"/TSLocalNew.mv.db"_s).open(QIODevice::WriteOnly));
         DbTransaction transaction(database);
@@ -620,18 +623,19 @@ TEST(H2Backend, KeepsWhatUsersOfAMediumEnter)
         EXPECT_TRUE(database.RecordExists(notes, {u"N_KVARI"_s, u"N_EXTRA"_s}, {longNumber, u"4"_s}));
     });
 
-    // A copy that can be written holds what all enter, from the first entry on. He is asked once whether his from the
-    // discs come along.
+    // A copy that can be written holds what all enter, from the first entry on. He is asked once whether his from
+    // another one comes along.
     const QString entries = catalogue.folder.Native(u"Entries"_s);
+    const QString data = catalogue.folder.Path(u"Data"_s), disc = catalogue.folder.Path(u"Disc"_s);
     const auto putNextStickInItsPlace = [&] {
-        EXPECT_TRUE(QDir(entries).removeRecursively());
-        const QString data = catalogue.folder.Path(u"Data"_s), former = catalogue.folder.Path(u"Former"_s);
+        QDir(entries).removeRecursively();
+        const QString former = UniDirectoryExists(disc) ? catalogue.folder.Path(u"Former"_s) : disc;
         UniRenameFile(data, former);
         CopyDirectoryTree(former, data);
-        DeleteDirectory(former, true);
+        DeleteDirectory(catalogue.folder.Path(u"Former"_s), true);
     };
     ScriptedUser user;
-    for (const TMsgDlgBtn answer : {mbYes, mbNo}) {
+    for (const TMsgDlgBtn answer : {mbNo, mbYes}) {
         putNextStickInItsPlace();
         database.SetConnected(true);
         user.Expect(u"auch hier erscheinen"_s, answer);
@@ -648,25 +652,28 @@ TEST(H2Backend, KeepsWhatUsersOfAMediumEnter)
             database.SetConnected(true);
         }
     }
-    // What he enters here while he can only read it needs no question, whatever he has answered.
+    // What he enters here while he can only read it needs no question.
     openFixed([&] {
-        EXPECT_EQ(database.GetTableRecordCount(notes), 1);
+        EXPECT_EQ(database.GetTableRecordCount(notes), 3);
         user.Expect(u"sehen nur Sie"_s);
         insertNote(u"4"_s);
     });
     database.SetConnected(true);
-    EXPECT_EQ(database.GetTableRecordCount(notes), 2);
+    EXPECT_EQ(database.GetTableRecordCount(notes), 4);
     EXPECT_EQ(QDir(entries).entryList({u"*.mv.db"_s}, QDir::Files), QStringList(u"TSLocal.mv.db"_s));
     database.SetConnected(false);
-    putNextStickInItsPlace();
+    // The first one is still as he left it. It can be unlocked while it is open.
+    QDir(entries).removeRecursively();
+    UniRenameFile(data, catalogue.folder.Path(u"Former"_s));
+    UniRenameFile(disc, data);
     std::optional<ReadOnlyFolder> lock(std::in_place, catalogue.folder.Native());
     database.SetConnected(true);
-    EXPECT_EQ(database.GetTableRecordCount(notes), 2) << "a disc again";
-    lock.reset(); // while it is open
-    user.onAsk = [&] { EXPECT_EQ(database.GetTableRecordCount(notes), 0) << "in a window behind the question"; };
+    EXPECT_EQ(database.GetTableRecordCount(notes), 2);
+    lock.reset();
     user.Expect(u"auch hier erscheinen"_s, mbYes);
     insertNote(u"5"_s);
     EXPECT_EQ(database.GetTableRecordCount(notes), 3);
+    EXPECT_TRUE(QFile::exists(entries));
     database.SetConnected(false);
 }
 
@@ -843,7 +850,8 @@ TEST(H2Backend, ReceivesWhatWasChangedInTheCatalogueAndByItsReader)
     read([&] { EXPECT_EQ(list(database, baskets, {u"B_USER"_s, u"B_PARTNO"_s}), u"PC\\colleague 1"_s); });
 }
 
-// What its reader has entered stays with a catalogue that gets another name or path, and goes into no other one.
+// What its reader has entered stays with a catalogue that gets another name or path. In any other copy it appears once
+// he says so.
 TEST(H2Backend, FindsWhatAReaderEnteredInAMovedCatalogue)
 {
     TestCatalogue source;
@@ -871,11 +879,21 @@ TEST(H2Backend, FindsWhatAReaderEnteredInAMovedCatalogue)
     if (countNotes(u"pumps"_s, true) < 0)
         GTEST_SKIP() << "mounting is not allowed here";
     QFile::rename(folder.Native(u"pumps"_s), folder.Native(u"old"_s));
+    user.Expect(u"auch hier erscheinen"_s, mbNo);
+    EXPECT_EQ(countNotes(u"cranes"_s), 0);
     EXPECT_EQ(countNotes(u"cranes"_s), 0);
     EXPECT_EQ(countNotes(u"old"_s), 1);
-    QDir(folder.Native(u"old"_s)).removeRecursively();
-    copy(u"old"_s); // a backup
+    UniRenameFile(folder.Path(u"old"_s), folder.Path(u"former"_s));
+    copy(u"old"_s); // the next one in its place, or a backup
     EXPECT_EQ(countNotes(u"old"_s), 1);
+    copy(u"next"_s);
+    for (const TMsgDlgBtn answer : {mbCancel, mbYes}) {
+        user.Expect(u"auch hier erscheinen"_s, answer);
+        EXPECT_EQ(countNotes(u"next"_s), answer == mbYes);
+    }
+    EXPECT_EQ(countNotes(u"next"_s), 1);
+    user.Expect(u"auch hier erscheinen"_s, mbNo); // from the next one
+    EXPECT_EQ(countNotes(u"former"_s), 1) << "where he made it";
 }
 
 // A full disk keeps nobody from looking at a medium, and the next time he can enter something.
@@ -889,7 +907,8 @@ TEST(H2Backend, ShowsAFixedMediumWithoutRoomForTheUser)
     database.SetConnected(false);
     const ReadOnlyFolder medium(catalogue.folder.Native());
     const QString own = PathMap::ToNative(config.GetCatalogUserDirectory());
-    QDir(own + "/Data"_L1).removeRecursively(); // that of another test
+    const QDir places(own + "/Waiting"_L1);
+    QDir(places).removeRecursively(); // those of another test
     if (!medium)
         GTEST_SKIP() << "mounting is not allowed here";
     const auto enter = [&] { database.InsertRecord(notes, {{u"N_KVARI"_s, u"1"_s}}, nullptr); };
@@ -901,7 +920,7 @@ TEST(H2Backend, ShowsAFixedMediumWithoutRoomForTheUser)
         EXPECT_NE(ErrorText(enter), QString());
         EXPECT_EQ(database.GetTableRecordCount(notes), 0);
         database.SetConnected(false);
-        EXPECT_EQ(QDir(own + "/Data"_L1).entryList({u"*.db"_s}, QDir::Files), QStringList());
+        EXPECT_FALSE(QDirIterator(own, {u"*.db"_s}, QDir::Files, QDirIterator::Subdirectories).hasNext());
     }
     database.SetConnected(true);
     enter();
@@ -909,7 +928,8 @@ TEST(H2Backend, ShowsAFixedMediumWithoutRoomForTheUser)
     database.SetConnected(false);
 
     // Nothing is made anew before the user has said so.
-    const QString file = own + "/Data/TSLocal"_L1;
+    const QString file =
+        places.filePath(places.entryList(QDir::Dirs | QDir::NoDotAndDotDot).constFirst() + "/TSLocal"_L1);
     QFile damaged(file + ".mv.db"_L1);
     ASSERT_TRUE(damaged.open(QIODevice::ReadWrite) && damaged.write(QByteArray(8192, 'x')) > 0);
     damaged.close();
