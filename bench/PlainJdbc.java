@@ -21,13 +21,13 @@ class PlainJdbc {
             connection.setAutoCommit(false);
             ThreadMXBean thread = ManagementFactory.getThreadMXBean();
             LongSupplier clock = isServer ? System::nanoTime : thread::getCurrentThreadCpuTime;
+            insert(connection, inserted, read);
+            connection.commit();
             long start = clock.getAsLong();
             insert(connection, 0, inserted);
             connection.commit();
             System.out.println((clock.getAsLong() - start) / 1000000);
 
-            insert(connection, inserted, read);
-            connection.commit();
             start = clock.getAsLong();
             long length = 0;
             try (ResultSet rows = connection.createStatement().executeQuery("select * from katalog")) {

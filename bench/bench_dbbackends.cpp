@@ -59,10 +59,10 @@ qint64 Read(TVakDbsExe &database)
 bool Measure(const char *name, TestCatalogue &catalogue, const QStringList &connection)
 {
     const bool isServer = !connection[0].startsWith("jdbc:h2:"_L1);
+    Insert(catalogue.database, InsertedRows, ReadRows); // Java is slow until it has compiled what runs often
     const qint64 start = Milliseconds(isServer);
     Insert(catalogue.database, 0, InsertedRows);
     const qint64 insertMs = Milliseconds(isServer) - start;
-    Insert(catalogue.database, InsertedRows, ReadRows);
     const qint64 startReading = Milliseconds(isServer);
     if (Read(catalogue.database) == 0)
         return false;

@@ -27,9 +27,8 @@ namespace
 // A file that only belongs to somebody else is none that must stay: the folder decides who can replace it.
 bool CanReplace(const QString &path, bool clearReadOnly)
 {
-    const QFile::Permissions rights = QFile::permissions(path);
-    return !QFileInfo::exists(path) || rights & QFile::WriteOwner ||
-           (clearReadOnly && QFile::setPermissions(path, rights | QFile::WriteOwner));
+    return !QFileInfo::exists(path) || QFile::permissions(path) & QFile::WriteOwner ||
+           (clearReadOnly && QFile::setPermissions(path, QFile::permissions(path) | QFile::WriteOwner));
 }
 
 void CopyBlocks(QFile &from, QIODevice &to, const QString &target, RunReport &report)
@@ -61,12 +60,14 @@ void CopyAsNewFile(QFile &from, const QString &place, const QString &target, Run
 
 void CopyFileWithOptions(const QString &source, const QString &dest, bool clearReadOnly, RunReport &report)
 {
-    const QString target = UniDirectoryExists(dest) ? NormalDir(dest) + UniExtractFileName(source) : dest;
+    const QString nativeDest = PathMap::ToNative(dest);
+    const bool isFolder = QFileInfo(nativeDest).isDir();
+    const QString target = isFolder ? NormalDir(dest) + UniExtractFileName(source) : dest;
     QFile from;
     OpenToRead(from, source, QIODevice::Unbuffered);
     report.Step({}, from.size());
 
-    const QString nativeTarget = FollowOwnLinks(PathMap::ToNative(target));
+    const QString nativeTarget = FollowOwnLinks(isFolder ? PathMap::ToNative(target) : nativeDest);
     if (!MakeSharedFolder(QFileInfo(nativeTarget).absolutePath()))
         throw EFCreateError(target);
     if (!CanReplace(nativeTarget, clearReadOnly))

@@ -134,6 +134,7 @@ void PutFile(const QString &path, const QString &name, const std::function<void(
         throw EFCreateError(name);
     auto discard = qScopeGuard([&] { unlink(temporary.constData()); });
     const bool mustLast = exists || !original;
+    bool isInPlace = false;
     {
         NamedFile file(path);
         if (!file.open(handle, QIODevice::ReadWrite, QFileDevice::AutoCloseHandle)) {
@@ -155,11 +156,14 @@ void PutFile(const QString &path, const QString &name, const std::function<void(
         // A share tells only now that it is full, and a stick that it fails.
         if ((mustLast ? fsync(handle) : close(dup(handle))) != 0)
             throw EWriteError(name);
-        const QByteArray unnamed = "/proc/self/fd/" + QByteArray::number(handle);
-        if (isUnnamed && linkat(AT_FDCWD, unnamed.constData(), AT_FDCWD, temporary.constData(), AT_SYMLINK_FOLLOW) != 0)
+        const auto giveName = [unnamed = "/proc/self/fd/" + QByteArray::number(handle)](const QByteArray &path) {
+            return linkat(AT_FDCWD, unnamed.constData(), AT_FDCWD, path.constData(), AT_SYMLINK_FOLLOW) == 0;
+        };
+        isInPlace = isUnnamed && !exists && giveName(target);
+        if (isUnnamed && !isInPlace && !giveName(temporary))
             throw EFCreateError(name);
     }
-    if (rename(temporary.constData(), target.constData()) != 0)
+    if (!isInPlace && rename(temporary.constData(), target.constData()) != 0)
         throw EFCreateError(name);
     discard.dismiss();
     if (mustLast)
