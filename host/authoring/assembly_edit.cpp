@@ -16,7 +16,7 @@
 namespace
 {
 // That of the catalogue's settings, until some assemblies have another one and more than have that: the first ones may
-// be machines. Those without a type are missing in printed catalogues.
+// be machines.
 QString FindUsualType(TVakDbs &database)
 {
     constexpr int someAssemblies = 5;
