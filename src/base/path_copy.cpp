@@ -27,8 +27,9 @@ namespace
 // A file that only belongs to somebody else is none that must stay: the folder decides who can replace it.
 bool CanReplace(const QString &path, bool clearReadOnly)
 {
-    return !QFileInfo::exists(path) || QFile::permissions(path) & QFile::WriteOwner ||
-           (clearReadOnly && QFile::setPermissions(path, QFile::permissions(path) | QFile::WriteOwner));
+    const QFileInfo file(path);
+    return !file.exists() || file.permission(QFile::WriteOwner) ||
+           (clearReadOnly && QFile::setPermissions(path, file.permissions() | QFile::WriteOwner));
 }
 
 void CopyBlocks(QFile &from, QIODevice &to, const QString &target, RunReport &report)
@@ -60,14 +61,17 @@ void CopyAsNewFile(QFile &from, const QString &place, const QString &target, Run
 
 void CopyFileWithOptions(const QString &source, const QString &dest, bool clearReadOnly, RunReport &report)
 {
-    const QString nativeDest = PathMap::ToNative(dest);
-    const bool isFolder = QFileInfo(nativeDest).isDir();
-    const QString target = isFolder ? NormalDir(dest) + UniExtractFileName(source) : dest;
+    QString target = dest;
+    QString nativeTarget = PathMap::ToNative(dest);
+    if (QFileInfo(nativeTarget).isDir()) {
+        target = NormalDir(dest) + UniExtractFileName(source);
+        nativeTarget = PathMap::ToNative(target);
+    }
     QFile from;
     OpenToRead(from, source, QIODevice::Unbuffered);
     report.Step({}, from.size());
 
-    const QString nativeTarget = FollowOwnLinks(isFolder ? PathMap::ToNative(target) : nativeDest);
+    nativeTarget = FollowOwnLinks(nativeTarget);
     if (!MakeSharedFolder(QFileInfo(nativeTarget).absolutePath()))
         throw EFCreateError(target);
     if (!CanReplace(nativeTarget, clearReadOnly))

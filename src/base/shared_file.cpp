@@ -159,7 +159,9 @@ void PutFile(const QString &path, const QString &name, const std::function<void(
         const auto giveName = [unnamed = "/proc/self/fd/" + QByteArray::number(handle)](const QByteArray &path) {
             return linkat(AT_FDCWD, unnamed.constData(), AT_FDCWD, path.constData(), AT_SYMLINK_FOLLOW) == 0;
         };
-        isInPlace = isUnnamed && !exists && giveName(target);
+        // Whole as it is now, it can have its final name at once. That replaces nothing, so it fails where there is a
+        // file already.
+        isInPlace = isUnnamed && giveName(target);
         if (isUnnamed && !isInPlace && !giveName(temporary))
             throw EFCreateError(name);
     }

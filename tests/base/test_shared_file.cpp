@@ -44,7 +44,7 @@ bool SaveAs(uid_t user, gid_t sharedGroup, const QString &stored, const QByteArr
 }
 } // namespace
 
-TEST(SharedFile, KillWhileSavingLeavesOneWholeVersion)
+TEST(SharedFile, KillWhileSavingLeavesWholeFiles)
 {
     QTemporaryDir folder;
     const QString name = folder.filePath(u"settings.cvk"_s);
@@ -55,15 +55,19 @@ TEST(SharedFile, KillWhileSavingLeavesOneWholeVersion)
     for (int round = 0; round < 20; ++round) {
         const pid_t writer = fork();
         if (writer == 0) {
-            for (int n = 0;; ++n)
+            for (int n = 0;; ++n) {
                 ReplaceAtomically(stored, version(n));
+                ReplaceAtomically(stored + QString::number(round * 1000 + n), version(n)); // a new one
+            }
         }
         usleep(1000 + round * 700);
         kill(writer, SIGKILL);
         waitpid(writer, nullptr, 0);
-        const QByteArray content = ReadAll(name);
-        ASSERT_GT(content.size(), 300000);
-        ASSERT_EQ(content, version(content.mid(300000).toInt()));
+        for (const QString &file : QDir(folder.path()).entryList(QDir::Files)) {
+            const QByteArray content = ReadAll(folder.filePath(file));
+            ASSERT_GT(content.size(), 300000);
+            ASSERT_EQ(content, version(content.mid(300000).toInt()));
+        }
     }
 }
 
