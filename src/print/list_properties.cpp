@@ -37,36 +37,35 @@ void TPrintPropertySort::Assign(const TPrintProperty &source)
 void PrintIndexProperty::ClearFields()
 {
     PrintFieldsProperty::ClearFields();
-    m_isInIndex = false;
+    IsInIndex = false;
 }
 
 void PrintIndexProperty::Assign(const TPrintProperty &source)
 {
     PrintFieldsProperty::Assign(source);
-    m_isInIndex = static_cast<const PrintIndexProperty &>(source).m_isInIndex;
+    IsInIndex = static_cast<const PrintIndexProperty &>(source).IsInIndex;
 }
 
 bool PrintIndexProperty::IsEqual(const TPrintProperty &other) const
 {
-    return m_isInIndex == static_cast<const PrintIndexProperty &>(other).m_isInIndex &&
-           PrintFieldsProperty::IsEqual(other);
+    return IsInIndex == static_cast<const PrintIndexProperty &>(other).IsInIndex && PrintFieldsProperty::IsEqual(other);
 }
 
 void PrintIndexProperty::LoadFromConfig(TVakConfig &config, const QString &key)
 {
     PrintFieldsProperty::LoadFromConfig(config, key);
-    m_isInIndex = config.ReadBool(key + GetFlagKey(), false);
+    IsInIndex = config.ReadBool(key + GetFlagKey(), false);
 }
 
 void PrintIndexProperty::SaveToConfig(TVakConfig &config, const QString &key) const
 {
-    config.WriteBool(key + GetFlagKey(), m_isInIndex);
+    config.WriteBool(key + GetFlagKey(), IsInIndex);
     PrintFieldsProperty::SaveToConfig(config, key);
 }
 
 QString PrintIndexProperty::GetDisplayText() const
 {
-    return m_isInIndex ? PrintFieldsProperty::GetDisplayText() : QString();
+    return IsInIndex ? PrintFieldsProperty::GetDisplayText() : QString();
 }
 
 TPrintPropertyGrouping::TPrintPropertyGrouping()

@@ -38,6 +38,8 @@ public:
 class PrintIndexProperty : public PrintFieldsProperty
 {
 public:
+    bool IsInIndex = false;
+
     void ClearFields() override;
     void Assign(const TPrintProperty &source) override;
     bool IsEqual(const TPrintProperty &other) const override;
@@ -47,14 +49,11 @@ public:
 
 protected:
     virtual QLatin1StringView GetFlagKey() const = 0;
-    bool m_isInIndex = false;
 };
 
 class TPrintPropertyPageIndexData : public PrintPropertyOf<TPrintPropertyPageIndexData, PrintIndexProperty>
 {
 public:
-    bool &PageIsInPageIndex = m_isInIndex;
-
     QString GetClassName() const override { return u"TPrintPropertyPageIndexData"_s; }
 
 protected:
@@ -64,8 +63,6 @@ protected:
 class TPrintPropertyMainIndexData : public PrintPropertyOf<TPrintPropertyMainIndexData, PrintIndexProperty>
 {
 public:
-    bool &SectionIsInIndex = m_isInIndex;
-
     QString GetClassName() const override { return u"TPrintPropertyMainIndexData"_s; }
 
 protected:

@@ -357,7 +357,7 @@ bool TPrintPage::PrintPageOnce()
         GetDataState(m_dataState);
         printed = TPrintPropertyObject::PrintObject();
     }
-    if (PageIndexData->PageIsInPageIndex)
+    if (PageIndexData->IsInIndex)
         data.AddPageInfo(FillPageInfo());
     for (int i = 0; i < GetChildCount(); ++i)
         GetChild(i).RenderObject();

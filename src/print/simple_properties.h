@@ -193,8 +193,6 @@ public:
 class TPrintPropertyColorSecondRow : public PrintActiveProperty<TPrintPropertyColorSecondRow, TPrintPropertyColor>
 {
 public:
-    bool &Active = IsActive;
-
     QString GetClassName() const override { return u"TPrintPropertyColorSecondRow"_s; }
 };
 

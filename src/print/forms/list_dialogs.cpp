@@ -58,15 +58,14 @@ public:
         QString title;
         QString isInIndex;
     };
-    IndexDialog(Property &property, const std::function<bool &(Property &property)> &isInIndex, const Texts &texts,
-                const PrintFieldListEdit::Options &options)
+    IndexDialog(Property &property, const Texts &texts, const PrintFieldListEdit::Options &options)
         : PropertyDialog<Property>(property, texts.name, texts.title)
     {
         auto *box = new QGroupBox(texts.isInIndex);
         box->setObjectName(u"GroupBox"_s);
         box->setCheckable(true);
-        box->setChecked(isInIndex(this->m_copy));
-        QObject::connect(box, &QGroupBox::toggled, this, [this, isInIndex](bool on) { isInIndex(this->m_copy) = on; });
+        box->setChecked(this->m_copy.IsInIndex);
+        QObject::connect(box, &QGroupBox::toggled, this, [this](bool on) { this->m_copy.IsInIndex = on; });
         PrintFieldListEdit *fields = NewIndexFieldList(*this, this->m_copy, this->m_root, options);
         (new QVBoxLayout(box))->addWidget(fields);
         this->m_layout->addWidget(box);
@@ -79,7 +78,7 @@ class TFormPrintPropertyDlgPageIndexData : public IndexDialog<TPrintPropertyPage
 {
 public:
     explicit TFormPrintPropertyDlgPageIndexData(TPrintPropertyPageIndexData &property)
-        : IndexDialog(property, [](auto &edited) -> bool & { return edited.PageIsInPageIndex; },
+        : IndexDialog(property,
                       {.name = u"FormPrintPropertyDlgPageIndexData"_s,
                        .title = u"!!Inhalte für das Seitenverzeichnis festlegen..."_s,
                        .isInIndex = u"!!Seite in das Seitenverzeichnis aufnehmen"_s},
@@ -92,7 +91,7 @@ class TFormPrintPropertyDlgMainIndexData : public IndexDialog<TPrintPropertyMain
 {
 public:
     explicit TFormPrintPropertyDlgMainIndexData(TPrintPropertyMainIndexData &property)
-        : IndexDialog(property, [](auto &edited) -> bool & { return edited.SectionIsInIndex; },
+        : IndexDialog(property,
                       {.name = u"FormPrintPropertyDlgMainIndexData"_s,
                        .title = u"!!Texte für das Inhaltsverzeichnis festlegen..."_s,
                        .isInIndex = u"!!Abschnitt im Inhaltsverzeichnis anzeigen"_s},
