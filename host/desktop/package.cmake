@@ -17,10 +17,8 @@ set(CPACK_PACKAGE_DESCRIPTION "Opens the catalogues of a machine manufacturer, a
 set(CPACK_DEBIAN_PACKAGE_SECTION misc)
 set(CPACK_DEBIAN_COMPRESSION_TYPE xz)
 
-# What the programs load by name; the libraries that they link come by themselves.
-set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS ON)
-set(CPACK_DEBIAN_PACKAGE_DEPENDS "breeze-icon-theme, fonts-dejavu-core, fonts-droid-fallback, fonts-liberation, \
-libapache-poi-java, libbatik-java, libh2-java, liblucene3-java, libpdfbox2-java, libqt6svg6, openjdk-17-jre-headless, \
-qpdf, qt6-translations-l10n, xdg-utils")
+set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS ON) # the libraries that the programs link
+file(STRINGS "@CMAKE_SOURCE_DIR@/tools/program-packages.txt" packages REGEX "^[^#]")
+list(JOIN packages ", " CPACK_DEBIAN_PACKAGE_DEPENDS)
 set(CPACK_DEBIAN_PACKAGE_RECOMMENDS "cups-client, libjtds-java, libmariadb-java, pkexec")
 set(CPACK_DEBIAN_PACKAGE_SUGGESTS libreoffice-writer)
