@@ -38,7 +38,7 @@ const auto probeHasClass = probe.Static<bool>("hasClass", "(Ljava/lang/String;)Z
 JavaMethods h2File("catalogue/H2File");
 const auto h2FileCompact = h2File.Static("compact", "(Ljava/lang/String;Ljava/lang/String;)V");
 const auto h2FileRecover = h2File.Static("recover", "(Ljava/lang/String;Ljava/lang/String;)V");
-const auto h2FileFindFault = h2File.Static<jint>("findFault", "(Ljava/lang/String;Ljava/lang/String;)I");
+const auto h2FileFindState = h2File.Static<jint>("findState", "(Ljava/lang/String;Ljava/lang/String;)I");
 const auto h2FileCompactInto =
     h2File.Static<bool>("compactInto", "(Ljava/lang/String;Ljava/lang/String;Ljava/lang/String;)Z");
 
@@ -332,7 +332,7 @@ void RecoverH2File(const QString &file, const QString &password)
 
 H2FileState FindH2FileState(const QString &file, const QString &password)
 {
-    return H2FileState(CallForH2File(h2FileFindFault, file, password));
+    return H2FileState(CallForH2File(h2FileFindState, file, password));
 }
 
 std::optional<ServerCertificate> TakeRefusedCertificate(const QString &server)

@@ -14,6 +14,7 @@ bool CompactH2FileInto(const QString &file, const QString &password, const QStri
 // Makes the last whole state of a damaged file the one that it opens with.
 void RecoverH2File(const QString &file, const QString &password);
 
+// State in H2File.java has the same in the same order.
 enum class H2FileState {
     Sound,
     InTransaction,    // a program ended in one, which must be undone by opening the database for writing

@@ -219,25 +219,32 @@ public final class H2File {
         }
     }
 
-    /** What is wrong with the file, as H2FileState tells it in C++. */
-    public static int findFault(String file, String password) {
+    /** H2FileState in C++ has the same in the same order. */
+    private enum State { SOUND, IN_TRANSACTION, LACKS_LAST_CHANGES, UNREADABLE, LOST }
+
+    public static int findState(String file, String password) {
+        return stateOf(file, password).ordinal();
+    }
+
+    private static State stateOf(String file, String password) {
         if (FileUtils.size(file) == 0) { // MVStore would keep it locked
-            return 3;
+            return State.UNREADABLE;
         }
         try {
             try (MVStore store = builder(file, password).readOnly().open()) {
                 if (!lacksLastState(store)) {
                     boolean isInTransaction = store.getMapNames().stream()
                             .anyMatch(map -> map.startsWith(TransactionStore.UNDO_LOG_NAME_PREFIX) && store.hasData(map));
-                    return isInTransaction ? 1 : 0;
+                    return isInTransaction ? State.IN_TRANSACTION : State.SOUND;
                 }
             }
             try (MVStore store = builder(file, password).readOnly().recoveryMode().open()) {
                 // Half a file may only have the state before the first table was made.
-                return store.getMapNames().stream().anyMatch(map -> map.matches("table\\.[1-9].*")) ? 2 : 4;
+                boolean hasTables = store.getMapNames().stream().anyMatch(map -> map.matches("table\\.[1-9].*"));
+                return hasTables ? State.LACKS_LAST_CHANGES : State.LOST;
             }
         } catch (MVStoreException e) {
-            return 3;
+            return State.UNREADABLE;
         }
     }
 
