@@ -18,7 +18,8 @@ set(CPACK_DEBIAN_PACKAGE_SECTION misc)
 set(CPACK_DEBIAN_COMPRESSION_TYPE xz)
 
 set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS ON) # the libraries that the programs link
-file(STRINGS "@CMAKE_SOURCE_DIR@/tools/program-packages.txt" packages REGEX "^[^#]")
-list(JOIN packages ", " CPACK_DEBIAN_PACKAGE_DEPENDS)
+file(READ "@CMAKE_SOURCE_DIR@/tools/packages.txt" packages)
+string(REGEX REPLACE ".*\n#[^\n]*\n|\n$" "" packages "${packages}") # the last list there
+string(REPLACE "\n" ", " CPACK_DEBIAN_PACKAGE_DEPENDS "${packages}")
 set(CPACK_DEBIAN_PACKAGE_RECOMMENDS "cups-client, libjtds-java, libmariadb-java, pkexec")
 set(CPACK_DEBIAN_PACKAGE_SUGGESTS libreoffice-writer)

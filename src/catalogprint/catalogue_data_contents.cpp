@@ -22,7 +22,7 @@ void TPrintDataObjectCatalog::BuildContents(const TPrintBaugruppenDatenList &mod
         modulesListed = true;
     };
     for (TPrintSection *section : GetPrintConfig()->ChildrenOfClass<TPrintSection>()) {
-        if (section->MainIndexData->IsInIndex)
+        if (section->MainIndexData->SectionIsInIndex())
             m_toc.push_back({{}, section});
         if (!modulesListed && dynamic_cast<TPrintStkLstSection *>(section))
             listModules();

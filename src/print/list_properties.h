@@ -54,6 +54,7 @@ protected:
 class TPrintPropertyPageIndexData : public PrintPropertyOf<TPrintPropertyPageIndexData, PrintIndexProperty>
 {
 public:
+    bool &PageIsInPageIndex() { return IsInIndex; }
     QString GetClassName() const override { return u"TPrintPropertyPageIndexData"_s; }
 
 protected:
@@ -63,6 +64,7 @@ protected:
 class TPrintPropertyMainIndexData : public PrintPropertyOf<TPrintPropertyMainIndexData, PrintIndexProperty>
 {
 public:
+    bool &SectionIsInIndex() { return IsInIndex; }
     QString GetClassName() const override { return u"TPrintPropertyMainIndexData"_s; }
 
 protected:

@@ -357,7 +357,7 @@ bool TPrintPage::PrintPageOnce()
         GetDataState(m_dataState);
         printed = TPrintPropertyObject::PrintObject();
     }
-    if (PageIndexData->IsInIndex)
+    if (PageIndexData->PageIsInPageIndex())
         data.AddPageInfo(FillPageInfo());
     for (int i = 0; i < GetChildCount(); ++i)
         GetChild(i).RenderObject();

@@ -193,6 +193,7 @@ public:
 class TPrintPropertyColorSecondRow : public PrintActiveProperty<TPrintPropertyColorSecondRow, TPrintPropertyColor>
 {
 public:
+    bool &Active() { return IsActive; }
     QString GetClassName() const override { return u"TPrintPropertyColorSecondRow"_s; }
 };
 

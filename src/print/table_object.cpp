@@ -39,7 +39,7 @@ void TPrintTableObjectCell::CreateProperties()
 
 const TPrintPropertyColor &TPrintTableObjectCell::GetBackColor() const
 {
-    return AlternateRow && BackColorSecondRow->IsActive ? *BackColorSecondRow : *BackColor;
+    return AlternateRow && BackColorSecondRow->Active() ? *BackColorSecondRow : *BackColor;
 }
 
 bool TPrintTableObjectCell::PrintObject()

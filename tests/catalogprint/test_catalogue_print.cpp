@@ -276,7 +276,7 @@ TEST_F(CataloguePrintRun, PutsAnIndexOfTheFollowingPagesBeforeThem)
     AddTable<TPrintPageIndexTable>(index.AddChild<TPrintPage>(), {u"PageIndex.Column1"_s, u"PageIndex.Column2"_s});
     auto &page = type.AddChild<TPrintPage>();
     AddText(page, u"%1 p%2"_s, {u"KATALOG.K_SACH"_s, u"Page"_s});
-    page.PageIndexData->IsInIndex = true;
+    page.PageIndexData->PageIsInPageIndex() = true;
     for (const QString &field : {u"KATALOG.K_SACH"_s, u"Page"_s})
         page.PageIndexData->Fields.AddField(Field(field));
     // With an empty page, so that all others stay on their side of the sheet.

@@ -69,7 +69,7 @@ TEST_F(PropertyDialogs, OkAloneChangesNothing)
         frame.Frame = {.Style = TPrintFrame::OwnSides, .Top = {true, 7}, .PenWidth = 33};
     }));
     add(function([](TPrintPropertyColorSecondRow &color) {
-        color.IsActive = true;
+        color.Active() = true;
         color.Value = {false, 0x123456};
     }));
     add(function([](TPrintPropertyFillChar &fill) { fill.Value = {true, 1234.5, u"~ "_s}; }));
@@ -245,7 +245,7 @@ TEST_F(PropertyDialogs, TransparentColoursAreWhite)
         Find<QCheckBox>(dialog, u"CheckBoxTrans"_s).setChecked(true);
         EXPECT_FALSE(Find<QWidget>(dialog, u"ColorBtn"_s).isEnabled());
     });
-    EXPECT_TRUE(color.IsActive);
+    EXPECT_TRUE(color.Active());
     EXPECT_EQ(color.Value, (PrintColor{true, 0xFFFFFF}));
 }
 

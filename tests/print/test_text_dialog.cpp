@@ -166,7 +166,7 @@ TEST_F(TextDialog, ListsAndRulesAreEditedInTheirDialogs)
         Find<FieldEdit>(dialog, u"EditDataBase"_s).SetValue(u"MAT.A"_s);
         EXPECT_EQ(Find<QListWidget>(dialog, u"ListBoxFields"_s).item(0)->text(), u"Feld 1:[MAT.A]"_s);
     }));
-    EXPECT_TRUE(page.PageIndexData->IsInIndex);
+    EXPECT_TRUE(page.PageIndexData->PageIsInPageIndex());
     EXPECT_TRUE(page.PageIndexData->UsesField(u"MAT.A"_s));
 
     TPrintPropertyGrouping grouping;

@@ -156,7 +156,7 @@ public:
           m_color(Named(u"ColorBtn"_s, new TColorButton(u"!!Hier Farbe wählen"_s)))
     {
         m_active->setVisible(m_secondRow);
-        m_active->setChecked(!m_secondRow || m_secondRow->IsActive);
+        m_active->setChecked(!m_secondRow || m_secondRow->Active());
         m_transparent->setChecked(m_copy.Value.Transparent);
         m_layout->addWidget(m_active);
         m_layout->addWidget(m_transparent);
@@ -179,7 +179,7 @@ private:
         const bool active = m_active->isChecked();
         const bool transparent = m_transparent->isChecked();
         if (m_secondRow)
-            m_secondRow->IsActive = active;
+            m_secondRow->Active() = active;
         m_copy.Value.Transparent = transparent;
         if (transparent)
             m_copy.Value.Color = white;
