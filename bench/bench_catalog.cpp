@@ -1,6 +1,5 @@
 // The catalogue's content on a catalogue with a million rows in parts lists.
 
-#include "base/java_vm.h"
 #include "catalog/catalogue_node.h"
 #include "catalog/customer_structure.h"
 #include "catalog/forms/module_tree.h"
@@ -12,7 +11,6 @@
 
 #include <QApplication>
 #include <QVBoxLayout>
-#include <benchmark/benchmark.h>
 
 namespace
 {
@@ -190,8 +188,5 @@ BENCHMARK(SaveAssembly)->Unit(benchmark::kMillisecond);
 
 int main(int argc, char **argv)
 {
-    QApplication application(argc, argv);
-    benchmark::Initialize(&argc, argv);
-    benchmark::RunSpecifiedBenchmarks();
-    JavaVm::Destroy();
+    return RunBenchmarks<QApplication>(argc, argv);
 }

@@ -168,8 +168,5 @@ BENCHMARK(PrintBookAsPdf)->Arg(30)->Arg(300)->Iterations(1)->Unit(benchmark::kMi
 
 int main(int argc, char **argv)
 {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    const QApplication application(argc, argv);
-    benchmark::Initialize(&argc, argv);
-    benchmark::RunSpecifiedBenchmarks();
+    return RunBenchmarks<QApplication>(argc, argv);
 }

@@ -1,6 +1,5 @@
 // The texts of a grid's cells, each against a look-up of its field by table and name.
 
-#include "base/java_vm.h"
 #include "compare_with.h"
 #include "db/field_types.h"
 #include "support/catalogue/test_catalogue.h"
@@ -60,8 +59,5 @@ BENCHMARK(Token)->Iterations(5);
 
 int main(int argc, char **argv)
 {
-    QApplication application(argc, argv);
-    benchmark::Initialize(&argc, argv);
-    benchmark::RunSpecifiedBenchmarks();
-    JavaVm::Destroy();
+    return RunBenchmarks<QApplication>(argc, argv);
 }

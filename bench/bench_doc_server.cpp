@@ -38,7 +38,5 @@ BENCHMARK(Fetch)->Arg(10'000)->Arg(20'000'000)->UseRealTime();
 
 int main(int argc, char **argv)
 {
-    const QCoreApplication application(argc, argv);
-    benchmark::Initialize(&argc, argv);
-    benchmark::RunSpecifiedBenchmarks();
+    return RunBenchmarks<QCoreApplication>(argc, argv);
 }

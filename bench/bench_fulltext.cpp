@@ -86,7 +86,8 @@ BENCHMARK(SearchInHundredThousandTexts)->DenseRange(0, 5)->Iterations(20)->Unit(
 
 int main(int argc, char **argv)
 {
-    QApplication application(argc, argv);
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const QApplication application(argc, argv);
     const QTemporaryDir classes;
     RunTool(u"javac"_s, {u"-cp"_s, u"/usr/share/java/lucene3-core.jar"_s, u"-d"_s, classes.path(),
                          QStringLiteral(SOURCE_DIR "/bench/PlainLucene.java")});

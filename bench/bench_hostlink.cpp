@@ -1,6 +1,5 @@
 // Rows and settings that the library reads through the host, against the same read from the host's own objects.
 
-#include "base/java_vm.h"
 #include "compare_with.h"
 #include "host/library/config_functions.h"
 #include "host/library/database_functions.h"
@@ -57,8 +56,5 @@ BENCHMARK(ReadSettings)->Unit(benchmark::kMillisecond);
 
 int main(int argc, char **argv)
 {
-    QApplication application(argc, argv);
-    benchmark::Initialize(&argc, argv);
-    benchmark::RunSpecifiedBenchmarks();
-    JavaVm::Destroy();
+    return RunBenchmarks<QApplication>(argc, argv);
 }

@@ -84,7 +84,8 @@ qint64 Update(TestCatalogue &source, const CopySelection &selection, const Store
 
 int main(int argc, char **argv)
 {
-    QApplication application(argc, argv);
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const QApplication application(argc, argv);
     LargeCatalogue catalogue;
     CopySelection selection;
     Copy(catalogue, selection, {});

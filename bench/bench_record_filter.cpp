@@ -1,6 +1,5 @@
 // Parts-list rows read with the filter for serial numbers, against the same rows read without it.
 
-#include "base/java_vm.h"
 #include "compare_with.h"
 #include "db/record_filter.h"
 #include "support/catalogue/test_catalogue.h"
@@ -64,8 +63,5 @@ BENCHMARK(ReadPartsLists)->Iterations(10);
 
 int main(int argc, char **argv)
 {
-    QApplication application(argc, argv);
-    benchmark::Initialize(&argc, argv);
-    benchmark::RunSpecifiedBenchmarks();
-    JavaVm::Destroy();
+    return RunBenchmarks<QApplication>(argc, argv);
 }

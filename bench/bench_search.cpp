@@ -1,6 +1,5 @@
 // Searches on a catalogue with a million rows in parts lists.
 
-#include "base/java_vm.h"
 #include "compare_with.h"
 #include "large_catalogue.h"
 #include "search/navigation_index.h"
@@ -74,8 +73,5 @@ BENCHMARK(BuildNavigationIndex)->Iterations(3)->Unit(benchmark::kMillisecond);
 
 int main(int argc, char **argv)
 {
-    QApplication application(argc, argv);
-    benchmark::Initialize(&argc, argv);
-    benchmark::RunSpecifiedBenchmarks();
-    JavaVm::Destroy();
+    return RunBenchmarks<QApplication>(argc, argv);
 }

@@ -1,7 +1,7 @@
 // The start dialog on a catalogue with a million rows in parts lists; aim: a second from the first call to the first
 // key.
 
-#include "base/java_vm.h"
+#include "compare_with.h"
 #include "db/field_types.h"
 #include "large_catalogue.h"
 #include "serialstart/customer_start_form.h"
@@ -11,8 +11,6 @@
 
 #include <QApplication>
 #include <QListWidget>
-
-#include <benchmark/benchmark.h>
 
 namespace
 {
@@ -138,8 +136,5 @@ BENCHMARK(ShowSchematic)->Unit(benchmark::kMillisecond);
 
 int main(int argc, char **argv)
 {
-    QApplication application(argc, argv);
-    benchmark::Initialize(&argc, argv);
-    benchmark::RunSpecifiedBenchmarks();
-    JavaVm::Destroy();
+    return RunBenchmarks<QApplication>(argc, argv);
 }

@@ -42,7 +42,5 @@ BENCHMARK(FetchLargeUpdate)->Unit(benchmark::kMillisecond)->UseRealTime()->Itera
 
 int main(int argc, char **argv)
 {
-    const QCoreApplication application(argc, argv);
-    benchmark::Initialize(&argc, argv);
-    benchmark::RunSpecifiedBenchmarks();
+    return RunBenchmarks<QCoreApplication>(argc, argv);
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "base/java_vm.h"
+
 #include <benchmark/benchmark.h>
 
 #include <chrono>
@@ -22,4 +24,16 @@ void CompareWith(benchmark::State &state, Own own, Plain plain)
         ownTime += middle - start;
     }
     state.counters["ratio"] = double(ownTime.count()) / double(plainTime.count());
+}
+
+// The main function of benchmarks that need an application or Java. It works without a display.
+template <typename Application>
+int RunBenchmarks(int argc, char **argv)
+{
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const Application application(argc, argv);
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+    JavaVm::Destroy();
+    return 0;
 }
