@@ -11,7 +11,8 @@
 #include "db/edit_fields.h"
 #include "db/renames.h"
 #include "drawings/drawing_import.h"
-#include "imaging/raster_image.h"
+#include "drawings/gear3d.h"
+#include "drawings/gear_factory.h"
 
 namespace
 {
@@ -70,28 +71,39 @@ PoolDrawing ReadStoredFile(TVakDbs &database, const TPoolZeichnung &drawing)
                             .imageType = file.ValueOrEmpty(u"P_IMGTYPE"_s)});
 }
 
-// Empty for drawings that are no pictures.
-QSize GetPictureSize(const PoolDrawing &drawing)
+// Null for a model, whose hotspots stand for its objects, wherever these are.
+std::unique_ptr<TCVImageView> LoadFlatDrawing(const PoolDrawing &drawing)
 {
+    std::unique_ptr<TCVImageView> view(GetGearClass(drawing.type)(nullptr));
+    if (qobject_cast<Gear3D *>(view.get()))
+        return nullptr;
     QByteArray file = drawing.file;
     QBuffer stream(&file);
     stream.open(QIODevice::ReadOnly);
-    RasterImage picture;
-    picture.LoadImageFromStream(stream);
-    return picture.Image().size();
+    view->LoadImageFromStream(stream, drawing.type);
+    return view;
 }
 
-// To the same places of a picture that has another size, as a new scan can have.
-void MoveHotspots(THotSpotListe &hotspots, const QSize &from, const QSize &to)
+// To where they are seen now, when another picture comes in the place of theirs.
+void MoveHotspots(THotSpotListe &hotspots, const PoolDrawing &from, const PoolDrawing &to)
 {
-    if (from == to || from.isEmpty() || to.isEmpty())
+    const std::unique_ptr<TCVImageView> former = LoadFlatDrawing(from);
+    const std::unique_ptr<TCVImageView> view = LoadFlatDrawing(to);
+    if (!former != !view)
+        return hotspots.MakeEmpty();
+    if (!former || former->GetExtent().isEmpty() || view->GetExtent().isEmpty())
         return;
+    const QRectF before = former->GetExtent();
+    const QRectF after = view->GetExtent();
+    const QTransform move = QTransform::fromTranslate(after.x(), after.y())
+                                .scale(after.width() / before.width(), after.height() / before.height())
+                                .translate(-before.x(), -before.y());
     for (int i = 0; i < hotspots.Count(); ++i) {
-        TVakRecord &place = hotspots.GetHotSpot(i).GetRecord();
-        for (const QString &field : {u"L_KOORD_L"_s, u"L_KOORD_R"_s})
-            place.SetValue(field, QString::number(place.Value(field).toInt() * to.width() / from.width()));
-        for (const QString &field : {u"L_KOORD_O"_s, u"L_KOORD_U"_s})
-            place.SetValue(field, QString::number(place.Value(field).toInt() * to.height() / from.height()));
+        THotSpot &hotspot = hotspots.GetHotSpot(i);
+        const TGearLink link = MakeHotspotLink(hotspot.GetRecord(), {});
+        const QRect seen = former->GetSeenPlace(former->GetLink(former->AddLink(link)));
+        const QRect place{move.map(seen.topLeft()), move.map(seen.bottomRight())};
+        hotspot.SetPlace(view->GetPlaceFor(view->GetLink(view->AddLink(link)), place));
     }
 }
 
@@ -259,11 +271,10 @@ void AssemblyEdit::ReplaceFile(EditedDrawing &drawing, const QString &fileName)
     THotSpotListe &hotspots = drawing.GetFile().GetHotSpots();
     THotSpotListe own = hotspots;
     own.BuildFromDrawing(fileName);
-    const PoolDrawing &former = GetContent(drawing);
-    if (own.Count() > 0 || hotspots.Count() == 0 || former.type != content.type) // other types have other units
+    if (own.Count() > 0)
         hotspots = own;
-    else
-        MoveHotspots(hotspots, GetPictureSize(former), GetPictureSize(content));
+    else if (hotspots.Count() > 0)
+        MoveHotspots(hotspots, GetContent(drawing), content);
     drawing.newFiles[drawing.file] = fileName;
     drawing.contents[drawing.file] = content;
     if (!missing.isEmpty())
@@ -278,8 +289,11 @@ void AssemblyEdit::AddFile(EditedDrawing &drawing, const QString &language, cons
     changed.contents[changed.file] = GetContent(drawing);
     TPoolZeichnung &file = changed.entry.GetDrawings().emplace_back();
     file.InitEmpty(m_database);
-    for (int i = 0; drawing.HasFile() && i < drawing.GetFile().GetHotSpots().Count(); ++i)
-        file.GetHotSpots().Add(drawing.GetFile().GetHotSpots().GetHotSpot(i));
+    if (drawing.HasFile()) {
+        THotSpotListe &shown = drawing.GetFile().GetHotSpots();
+        for (int i = 0; i < shown.Count(); ++i)
+            file.GetHotSpots().Add(shown.GetHotSpot(i));
+    }
     ReplaceFile(changed, fileName);
     changed.GetFile().SetFieldValue(u"POOL"_s, u"P_SPRACH"_s, language);
     drawing = std::move(changed);

@@ -30,13 +30,6 @@ const std::vector<HotspotColumn> hotspotColumns = {
     {u"L_TEXT"_s, u"!!Text"_s, 8},      {u"L_KOORD_L"_s, u"!!Links"_s, 6}, {u"L_KOORD_O"_s, u"!!Oben"_s, 6},
     {u"L_KOORD_R"_s, u"!!Rechts"_s, 6}, {u"L_KOORD_U"_s, u"!!Unten"_s, 6},
 };
-
-void SetPlace(THotSpot &hotspot, const QRect &place)
-{
-    const int values[] = {place.left(), place.top(), place.right(), place.bottom()};
-    for (size_t i = 0; i < std::size(values); ++i)
-        hotspot.SetIntegerValue(hotspotColumns[i + 1].field, values[i]);
-}
 } // namespace
 
 SheetPage::SheetPage(TVakForm &form, AssemblyEdit &edit)
@@ -234,7 +227,7 @@ void SheetPage::ReplaceFile()
 {
     const VersionedKey drawing = GetDrawing()->entry.GetSavedKey();
     const VersionedKey assembly = m_edit.GetNode().GetHeader().GetSavedKey();
-    const QStringList others = drawing.IsEmpty() ? QStringList() : GetDrawingUses(m_form.GetDbs(), drawing, assembly);
+    const QStringList others = GetDrawingUses(m_form.GetDbs(), drawing, assembly);
     const QString question = TranslateText(u"!!Diese Baugruppen zeigen die Zeichnung \"%1\" auch. Soll sie überall ein "
                                            "neues Bild bekommen?"_s);
     if (!others.isEmpty() &&
@@ -308,7 +301,7 @@ void SheetPage::AddHotspot()
     hotspot.InitEmpty(m_form.GetDbs());
     hotspot.GetRecord().SetValue(u"L_ART"_s, u"N"_s);
     if (!m_drawing->HasObjects())
-        SetPlace(hotspot, m_drawing->GetMiddle());
+        hotspot.SetPlace(m_drawing->GetMiddle());
     else if (!ChooseObject(hotspot))
         return;
     hotspots.Add(hotspot);
@@ -352,8 +345,8 @@ bool SheetPage::ChooseObject(THotSpot &hotspot)
     const int row = rows[chosen];
     hotspot.GetRecord().SetValue(u"L_TEXT"_s, objects.GetText(row));
     hotspot.GetRecord().SetValue(u"L_EXTINFO"_s, objects.GetExtInfo(row));
-    SetPlace(hotspot, {QPoint(objects.GetLeft(row).toInt(), objects.GetTop(row).toInt()),
-                       QPoint(objects.GetRight(row).toInt(), objects.GetBottom(row).toInt())});
+    hotspot.SetPlace({QPoint(objects.GetLeft(row).toInt(), objects.GetTop(row).toInt()),
+                      QPoint(objects.GetRight(row).toInt(), objects.GetBottom(row).toInt())});
     return true;
 }
 
@@ -378,7 +371,7 @@ void SheetPage::EditHotspot(int row, int column, const QString &text)
             place = {QPoint(texts.GetLeft(i).toInt(), texts.GetTop(i).toInt()),
                      QPoint(texts.GetRight(i).toInt(), texts.GetBottom(i).toInt())};
     }
-    SetPlace(hotspot, place);
+    hotspot.SetPlace(place);
     ShowHotspots(row);
 }
 
@@ -396,7 +389,7 @@ void SheetPage::PlaceHotspot(const QRect &place)
     const int row = m_hotspots->GetSelectedRow();
     if (row < 0)
         return;
-    SetPlace(GetHotspots()->GetHotSpot(row), m_drawing->GetPlaceFor(row, place));
+    GetHotspots()->GetHotSpot(row).SetPlace(m_drawing->GetPlaceFor(row, place));
     m_newHotspot = -1;
     ShowHotspots(row);
     GoToNumber(row);

@@ -117,6 +117,14 @@ void THotSpot::SetDrawing(const DrawingFileKey &key)
     }
 }
 
+void THotSpot::SetPlace(const QRect &place)
+{
+    SetIntegerValue(u"L_KOORD_L"_s, place.left());
+    SetIntegerValue(u"L_KOORD_O"_s, place.top());
+    SetIntegerValue(u"L_KOORD_R"_s, place.right());
+    SetIntegerValue(u"L_KOORD_U"_s, place.bottom());
+}
+
 void THotSpotListe::SetKeys(TVakDbs &database, const DrawingFileKey &key)
 {
     *this = {};

@@ -5,6 +5,8 @@
 #include "db/data_record.h"
 #include "db/sequence_list.h"
 
+#include <QRect>
+
 // The drawings of the catalogue lie in a pool; assemblies name them on their sheets. From database version 3.6 on a
 // drawing (POOLENTRY) has a file for each language and usage (POOL); before, it is one file. The hotspots of a file lie
 // in LINKS.
@@ -38,6 +40,7 @@ public:
     int GetLfdNr() const { return GetRecord().ValueOrEmpty(u"L_LFDNR"_s).toInt(); }
     void SetLfdNr(int number);
     void SetDrawing(const DrawingFileKey &key);
+    void SetPlace(const QRect &place); // in the units of THotSpotLinksArray
     bool IsReferenced(TVakDbsBase &) const override { return false; }
     bool IsValidKeyValue(const QString &, const QString &) const override { return true; }
 

@@ -123,6 +123,8 @@ public:
     void UnmarkAllLinks();
     // Whether exactly these are marked.
     bool MarkingMatchesList(const QStringList &texts) const;
+    // The whole drawing, in coordinates of its links. Null without one, and where links stand for objects of a model.
+    virtual QRect GetExtent() const { return {}; }
     // Where a link is seen, in coordinates of the drawing, and the place that it needs to be seen there. Those of SVG
     // drawings stand in the coordinates of their texts.
     virtual QRect GetSeenPlace(const TGearLink &link) const { return link.Place; }

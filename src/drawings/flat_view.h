@@ -22,6 +22,7 @@ public:
     void ScrollToImagePos(const QPoint &topLeft) override { m_box->ScrollToPoint(topLeft - GetOrigin()); }
     void ScrollBy(int dx, int dy) override { m_box->MoveBy(dx, dy); }
     void CenterOnLink(const TGearLink &link) override { m_box->CenterOn(GetLinkPlace(link).center()); }
+    QRect GetExtent() const override { return {GetOrigin(), m_box->GetDrawingSize()}; }
     QRect GetVisibleImageRect() const override;
     QRectF GetVisibleShare() const override;
     void ShowPanWindow(QWidget *parent) override;

@@ -5,6 +5,7 @@
 #include "support/scripted_user.h"
 
 #include "base/path_map.h"
+#include "drawings/drawing_view.h"
 
 #include <QTemporaryDir>
 
@@ -290,36 +291,41 @@ TEST(AssemblyEditor, SavesUnderTheNumbersThatSomebodyElseHasGivenMeanwhile)
     EXPECT_EQ(catalogue.database.GetRecords(links, u"LINKS"_s, {u"L_IMAGES"_s}, {u"PUMP"_s}), hotspots - 1);
 }
 
-TEST(AssemblyEditor, HotspotsStayWhenTheirPictureIsReplacedOrGetsAnotherLanguage)
+TEST(AssemblyEditor, HotspotsStayAtTheirPlacesWhenAPictureBringsNone)
 {
     SampleCatalogue catalogue;
-    const auto read = [&](const QString &language) {
-        TVakRecords rows;
-        catalogue.database.GetRecords(rows, u"LINKS"_s, {u"L_IMAGES"_s, u"L_SPRACH"_s}, {u"FA-200"_s, language});
-        rows.SortByFields({u"L_LFDNR"_s});
-        QStringList places;
-        for (const TVakRecord &row : rows)
-            places << row.Value(u"L_TEXT"_s) + u' ' + QString::number(row.Value(u"L_KOORD_U"_s).toInt());
-        return places;
-    };
-    const QStringList before = read({});
-    ASSERT_FALSE(before.isEmpty());
-    QStringList doubled;
-    for (const QString &place : before)
-        doubled << place.section(u' ', 0, 0) + u' ' + QString::number(place.section(u' ', 1).toInt() * 2);
-    const QImage picture(QStringLiteral(BUILD_DIR "/../sample/drawings/FA-200.png"));
-    const QString scan = catalogue.folder.Native(u"scan.png"_s);
-    ASSERT_TRUE(picture.scaled(picture.size() * 2).save(scan));
+    const QString scan = PathMap::FromNative(QStringLiteral(BUILD_DIR "/../sample/drawings/FA-200.png")); // 800 * 400
+    const QString doubled = catalogue.folder.Path(u"doubled.png"_s);
+    const QImage picture(PathMap::ToNative(scan));
+    ASSERT_TRUE(picture.scaled(picture.size() * 2).save(PathMap::ToNative(doubled)));
+    const QString outlines = catalogue.folder.Write(
+        u"outlines.svg"_s,
+        "<svg xmlns='http://www.w3.org/2000/svg' viewBox='-10 20 400 400'><path d='M0 0h9v9'/></svg>");
 
     AssemblyEdit edit(catalogue.database, {u"FA-200"_s});
     EditedDrawing &drawing = edit.GetDrawing(edit.GetNode().GetSheets().GetDrawing(0));
-    edit.AddFile(drawing, u"EN"_s, QStringLiteral(BUILD_DIR "/../sample/drawings/FA-200.png"));
-    drawing.file = 0;
-    edit.ReplaceFile(drawing, PathMap::FromNative(scan));
+    const auto placeOfFirst = [&]() -> QRect {
+        THotSpotListe &hotspots = drawing.GetFile().GetHotSpots();
+        return hotspots.Count() == 3 ? MakeHotspotLink(hotspots.GetHotSpot(0).GetRecord(), {}).Place : QRect();
+    };
+    const QRect place = placeOfFirst();
+    ASSERT_EQ(place.topLeft(), QPoint(450, 276));
+    edit.AddFile(drawing, u"EN"_s, doubled);
+    EXPECT_EQ(placeOfFirst().topLeft(), QPoint(900, 552));
+    edit.ReplaceFile(drawing, outlines);
+    EXPECT_EQ(placeOfFirst().topLeft(), QPoint(215'000, 296'000));
+    edit.ReplaceFile(drawing, scan);
+    EXPECT_EQ(placeOfFirst(), place);
     QStringList messages;
     edit.Save(messages, {});
-    EXPECT_EQ(read({}), doubled);
-    EXPECT_EQ(read(u"EN"_s), before);
+    TVakRecords rows;
+    catalogue.database.GetRecords(rows, u"LINKS"_s, {u"L_IMAGES"_s, u"L_KOORD_L"_s}, {u"FA-200"_s, u"450"_s});
+    EXPECT_EQ(rows.Count(), 2) << "one of each language";
+
+    AssemblyEdit other(catalogue.database, {u"FA-200"_s});
+    EditedDrawing &model = other.GetDrawing(other.GetNode().GetSheets().GetDrawing(0));
+    other.ReplaceFile(model, PathMap::FromNative(QStringLiteral(BUILD_DIR "/../sample/drawings/HLK.xv3")));
+    EXPECT_EQ(model.GetFile().GetHotSpots().Count(), 0) << "places in a picture are no objects of a model";
 }
 
 TEST(AssemblyEditor, TellsWhichOthersGetTheNewPicture)
