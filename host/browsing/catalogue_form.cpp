@@ -791,13 +791,7 @@ bool CatalogueForm::ShowDocument(const QString &language, const VersionedKey &do
     if (IsExtInList(GetFileExtWithoutDot(file), {"pdf"_L1}) &&
         ShowPdfWindow({file, key, record.ValueOrEmpty(u"D_TITEL"_s), page, word}, GetMainPanel()->window()))
         return true;
-    if (!ProgramLauncher::OpenDocument(NeedsServer(file, key) ? BuildDocServerUrl(file, key) : file)) {
-        const QString kind = UpperCaseText(QFileInfo(PathMap::ToNative(file)).suffix());
-        throw CVException(
-            TranslateText(u"!!Auf diesem Rechner fehlt ein Programm für Dokumente der Art %1:"_s).arg(kind) + u' ' +
-            PathMap::ToNative(file));
-    }
-    return true;
+    return ProgramLauncher::OpenDocument(NeedsServer(file, key) ? BuildDocServerUrl(file, key) : file);
 }
 
 bool CatalogueForm::ShowChapterEntry(const TDokuKapitelPosition &position)

@@ -8,7 +8,6 @@
 #include "base/user_interaction.h"
 #include "base/wide_text.h"
 
-#include <QDesktopServices>
 #include <QMimeDatabase>
 
 #include <cerrno>
@@ -290,11 +289,24 @@ bool MayOpen(const QString &path)
 }
 } // namespace
 
-// With administrator rights browsers do not start, or give them to a stranger's page.
+// Only the end of xdg-open tells whether the system has a program for it. On some desktops that is when the document is
+// closed.
 static bool Show(const QUrl &url)
 {
-    return FindCaller() ? StartForCaller(u"xdg-open"_s, {url.toString(QUrl::FullyEncoded)})
-                        : QDesktopServices::openUrl(url);
+    const QStringList arguments = {url.toString(QUrl::FullyEncoded)};
+    if (FindCaller()) // browsers do not start with administrator rights, or give them to a stranger's page
+        return StartForCaller(u"xdg-open"_s, arguments);
+    auto process = std::make_unique<QProcess>();
+    process->setStandardOutputFile(QProcess::nullDevice());
+    process->setStandardErrorFile(QProcess::nullDevice());
+    QObject::connect(process.get(), &QProcess::finished, [url](int exitCode) {
+        if (exitCode != 0)
+            ShowErrorMessage(TranslateWideText(u"!!Auf diesem Rechner fehlt ein Programm, das dies öffnet:"_s) +
+                             u"\r\n\r\n"_s + url.toDisplayString(QUrl::PreferLocalFile));
+    });
+    ProgramLauncher::Start(*process, u"xdg-open"_s, arguments);
+    ProgramLauncher::Release(std::move(process));
+    return true;
 }
 
 bool ProgramLauncher::OpenDocument(const QString &fileOrUrl)

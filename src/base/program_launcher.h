@@ -50,8 +50,8 @@ void Release(std::unique_ptr<QProcess> process);
 // \\" a "\" before the end of the quotes; any other "\" stands for itself.
 QStringList SplitArguments(const QString &parameters);
 
-// Opens a document, folder or address with the program that the user's system has for it; false when there is none. The
-// only way there for what a catalogue names: raises CVException for what can start programs, and asks the user about
-// other kinds of files that are no usual documents.
+// Opens a document, folder or address with the program that the user's system has for it; false for a missing file.
+// When there is no such program, the user learns that later. The only way there for what a catalogue names: raises
+// CVException for what can start programs, and asks the user about other kinds of files that are no usual documents.
 bool OpenDocument(const QString &fileOrUrl);
 } // namespace ProgramLauncher

@@ -190,20 +190,28 @@ TEST_F(ProgramStarter, DocumentsStartNoPrograms)
     for (const QString &address : {u"ssh://host"_s, u"javascript:alert(1)"_s})
         EXPECT_THROW(ProgramLauncher::OpenDocument(address), CVException) << qPrintable(address);
 
-    // Nobody is asked about these; the test has no desktop that would open them.
+    // Nobody is asked about these.
     for (const auto name :
          {"a.pdf", "a.doc", "a.docx", "a.docm", "a.xls", "a.xlsm", "a.ods",  "a.ppt", "a.html", "a.mht",
           "a.chm", "a.eml", "a.txt",  "a.log",  "a.md",  "a.csv",  "a.xml",  "a.ps",  "a.rtf",  "a.zip",
           "a.rar", "a.7z",  "a.vsd",  "a.vsdx", "a.dwg", "a.dxf",  "a.stp",  "a.stl", "a.svg",  "a.tiff",
           "a.mp4", "a.wav", "a.epub", "a.hlp",  "a.odt", "a.xps",  "a.json", "README"})
-        EXPECT_FALSE(open(QLatin1String(name), "Text\n")) << name;
+        EXPECT_TRUE(open(QLatin1String(name), "Text\n")) << name;
     for (const auto name : {"a.jt", "a.xv3", "a.ISOZ", "a.smg", "a.ivf"}) // which the system does not know
-        EXPECT_FALSE(open(QLatin1String(name), "\x01\x02\x03")) << name;
-    EXPECT_FALSE(open(u"b.txt"_s, "use strict rules\n")); // which looks like a script
-    EXPECT_FALSE(open(u"a.msg"_s, "\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1" + QByteArray(500, '\0')));
+        EXPECT_TRUE(open(QLatin1String(name), "\x01\x02\x03")) << name;
+    EXPECT_TRUE(open(u"b.txt"_s, "use strict rules\n")); // which looks like a script
+    EXPECT_TRUE(open(u"a.msg"_s, "\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1" + QByteArray(500, '\0')));
     ScriptedUser user;
     user.Expect(u"ungewöhnlich: XVL."_s, mbNo);
     EXPECT_TRUE(open(u"a.xvl"_s, "\x01\x02\x03"_ba));
     user.Expect(u"a.xvl"_s, mbYes);
-    EXPECT_FALSE(open(u"a.xvl"_s, "\x01\x02\x03"_ba));
+    EXPECT_TRUE(open(u"a.xvl"_s, "\x01\x02\x03"_ba));
+
+    const QByteArray path = qgetenv("PATH");
+    QFile::link(u"/bin/false"_s, folder.filePath(u"xdg-open"_s));
+    qputenv("PATH", QFile::encodeName(folder.path()) + ':' + path);
+    user.Expect(u"fehlt ein Programm"_s);
+    open(u"a.dwg"_s, "Text\n"_ba);
+    EXPECT_TRUE(AppLoop::WaitUntil([&] { return user.shown.last().endsWith(folder.filePath(u"a.dwg"_s)); }, 60'000));
+    qputenv("PATH", path);
 }

@@ -23,6 +23,9 @@ int main(int argc, char **argv)
     qputenv("HOME", QFile::encodeName(home.path()));
     for (const char *name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME"})
         qunsetenv(name);
+    // Documents open no windows on his desktop.
+    QFile::link(u"/bin/true"_s, home.filePath(u"xdg-open"_s));
+    qputenv("PATH", QFile::encodeName(home.path()) + ':' + qgetenv("PATH"));
     QApplication application(argc, argv);
     const int result = RUN_ALL_TESTS();
     JavaVm::Destroy();
