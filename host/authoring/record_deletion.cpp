@@ -9,6 +9,7 @@
 #include "catalog/assembly_header.h"
 #include "catalog/drawing_pool.h"
 #include "catalog/material.h"
+#include "db/read_ahead.h"
 
 namespace
 {
@@ -18,15 +19,18 @@ QStringList GetAssemblies(TVakDbs &database, const QString &table, const QString
 {
     TVakRecords rows;
     database.GetRecords(rows, table, fields, used.Values());
-    QSet<VersionedKey> known = {except};
     QStringList places;
-    for (const TVakRecord &row : rows) {
-        const VersionedKey assembly = row.GetKey(assemblyFields[0], assemblyFields[1]);
-        if (known.contains(assembly) || !database.BaugruppeExists(assembly))
-            continue;
-        known.insert(assembly);
-        places << TranslateText(u"!!Baugruppe"_s) + u' ' + TrimText(assembly.Values().join(u' '));
-    }
+    ReadAhead::Run(database, [&] {
+        places.clear();
+        QSet<VersionedKey> known = {except};
+        for (const TVakRecord &row : rows) {
+            const VersionedKey assembly = row.GetKey(assemblyFields[0], assemblyFields[1]);
+            if (known.contains(assembly) || !database.BaugruppeExists(assembly))
+                continue;
+            known.insert(assembly);
+            places << TranslateText(u"!!Baugruppe"_s) + u' ' + TrimText(assembly.Values().join(u' '));
+        }
+    });
     places.sort();
     return places;
 }
