@@ -189,6 +189,18 @@ CompanyAddress Companies::FindOrAdd(const TVakBestAdress &texts)
     return *Find(Save({.company = id, .id = id, .texts = texts}));
 }
 
+void Companies::PutBack(CompanyAddress address)
+{
+    if (Find(address.id))
+        return;
+    const auto other = std::ranges::find(m_addresses, address.company, &CompanyAddress::company);
+    for (const StoredField &field : storedFields) {
+        if (other != m_addresses.end() && field.table == companyTable) // that may have changed as well
+            address.texts.SetField(field.field, other->texts.GetField(field.field));
+    }
+    Save(address);
+}
+
 void Companies::Delete(const QString &id)
 {
     const CompanyAddress seen = *Find(id);

@@ -31,6 +31,8 @@ public:
     QString Save(CompanyAddress address, const EOthersChanges::Answer &answer = {});
     // The one with these texts, which is added when there is none.
     CompanyAddress FindOrAdd(const TVakBestAdress &texts);
+    // When somebody has deleted it since it was chosen.
+    void PutBack(CompanyAddress address);
     // Raises CVException when an order names it, or somebody else has changed it since the list was read.
     void Delete(const QString &id);
 

@@ -349,12 +349,20 @@ void SaveQuotation(TVakDbs &database, TOrder &order, OrderSide side, const EOthe
     TVakConfig &config = database.GetConfig();
     TOrder saved = order; // which stays as it is when that fails
     DbTransaction transaction(database);
+    HoldRows(database, u"USERTAB"_s, {u"U_ID"_s}, {saved.GetUserId()}); // from now on nobody deletes his addresses
     const bool isNew = saved.GetOriginalValue(orderTable, u"O_ID"_s).isEmpty();
     const bool isStored = !isNew && MergeOthersChanges(database, saved, side, answer);
     const bool isChanged = isNew || GetOrderState(saved) != GetOrderState(*saved.Loaded);
+    Companies companies(database);
+    for (const AdressKind kind : {akBill, akDeliver}) {
+        CompanyAddress address = GetOrderAddress(saved, kind);
+        address.texts = saved.Addresses[kind];
+        if (!address.id.isEmpty())
+            companies.PutBack(address);
+    }
     for (const AdressKind kind : {akSupplier, akBuyer}) { // only now: somebody else may have ordered it
         if (TakesOwnAddress(saved, config, kind))
-            SetOrderAddress(saved, kind, Companies(database).FindOrAdd(ReadDefaultAddress(config, kind)));
+            SetOrderAddress(saved, kind, companies.FindOrAdd(ReadDefaultAddress(config, kind)));
     }
     TVakRecord &row = saved.GetRecord();
     if (isChanged || !(side == osOrder ? saved.IsOrdered() : saved.IsQuoted())) { // each version has its own date

@@ -19,7 +19,7 @@ void OrderQuotedItems(TOrder &order);
 // The companies of an order and their addresses, by the kind of address. Customers have two.
 CompanyAddress GetOrderAddress(const TOrder &order, AdressKind kind); // without texts
 void SetOrderAddress(TOrder &order, AdressKind kind, const CompanyAddress &address);
-// Customers can be deleted, also by somebody else, while an order that is not stored yet names them.
+// Customers can be deleted while an order that is not stored yet names them.
 void DropDeletedAddresses(TOrder &order, const Companies &companies);
 
 // Where the goods go: to the customer or, unless he gets an order directly, to the dealer.
@@ -36,8 +36,9 @@ OrderState GetOrderState(const TOrder &order);
 // Whether saving brings in another address than it names: until it is ordered, it names its maker as he is now, and the
 // supplier of who saves it. Where none was entered yet, everybody brings his own.
 bool TakesOwnAddress(const TOrder &order, TVakConfig &config, AdressKind kind);
-// Gives a new one its number, and each the user's own addresses that it takes. What others have changed since it was
-// loaded stays; raises EOthersChanges where both have changed the same, until the answer knows it.
+// Gives a new one its number, and each the user's own addresses that it takes. A customer whom somebody has deleted
+// meanwhile is there again. What others have changed since it was loaded stays; raises EOthersChanges where both have
+// changed the same, until the answer knows it.
 void SaveQuotation(TVakDbs &database, TOrder &order, OrderSide side, const EOthersChanges::Answer &answer = {});
 // Raises CVException when somebody else has changed it since.
 void DeleteQuotation(TVakDbs &database, const TOrder &seen);

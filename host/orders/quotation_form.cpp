@@ -373,12 +373,11 @@ void QuotationForm::showEvent(QShowEvent *event)
 bool QuotationForm::Save(bool toPrint)
 {
     TakeFields();
-    const bool isSaved = GetOrderState(m_order) == m_savedState && !TakesOwnAddress(m_order, GetConfig(), akSupplier) &&
+    const Companies companies(GetDbs());
+    const auto isKnown = [&](AdressKind kind) { return companies.Find(GetOrderAddress(m_order, kind).id) != nullptr; };
+    const bool isSaved = GetOrderState(m_order) == m_savedState && isKnown(akBill) && isKnown(akDeliver) &&
+                         !TakesOwnAddress(m_order, GetConfig(), akSupplier) &&
                          !TakesOwnAddress(m_order, GetConfig(), akBuyer);
-    if (!isSaved) {
-        DropDeletedAddresses(m_order, Companies(GetDbs()));
-        ShowAddresses();
-    }
     if (GetOrderAddress(m_order, akBill).id.isEmpty())
         throw CVException(TranslateText(u"!!Bitte wählen Sie den Kunden."_s));
     const QStringList parts = GetPartsWithoutPrice(m_order, m_side);

@@ -15,13 +15,15 @@ QuotationListForm::QuotationListForm(QObject *owner) : TVakForm(owner), m_basket
     setWindowTitle(u"!!Angebote und Bestellungen"_s);
     m_grid->setObjectName(u"Quotations"_s);
     const auto value = [this](int row, const QString &field) { return m_orders.GetRecord(row).Value(field); };
-    m_grid->SetColumns(
-        {{{u"!!Nummer"_s, 10}, [=](int row) { return value(row, u"O_DISPID"_s); }},
-         {{u"!!Kunde"_s, 36}, [=, this](int row) { return m_customers.value(value(row, u"O_BILLID"_s)); }},
-         {{u"!!Kommentar"_s, 36}, [=](int row) { return value(row, u"O_COMMENT"_s); }},
-         {{u"!!Angeboten"_s, 14}, [=](int row) { return OrderDateText(value(row, u"O_QFTIME"_s)); }},
-         {{u"!!Bestellt"_s, 14}, [=](int row) { return OrderDateText(value(row, u"O_OFTIME"_s)); }}},
-        {});
+    const auto customer = [=, this](int row) {
+        return m_customers.value(value(row, u"O_BILLID"_s), m_customers.value(value(row, u"O_UID"_s)));
+    };
+    m_grid->SetColumns({{{u"!!Nummer"_s, 10}, [=](int row) { return value(row, u"O_DISPID"_s); }},
+                        {{u"!!Kunde"_s, 36}, customer},
+                        {{u"!!Kommentar"_s, 36}, [=](int row) { return value(row, u"O_COMMENT"_s); }},
+                        {{u"!!Angeboten"_s, 14}, [=](int row) { return OrderDateText(value(row, u"O_QFTIME"_s)); }},
+                        {{u"!!Bestellt"_s, 14}, [=](int row) { return OrderDateText(value(row, u"O_OFTIME"_s)); }}},
+                       {});
     m_grid->SetMultiSelect(false);
     m_grid->OnActivate = [this](int row) {
         Open(m_orders.GetRecord(row).Value(u"O_QFTIME"_s).isEmpty() ? osOrder : osQuote);
@@ -45,6 +47,8 @@ void QuotationListForm::ShowQuotations()
 {
     m_customers.clear();
     const Companies companies(GetDbs());
+    for (const CompanyAddress &address : companies.GetAddresses()) // for orders whose own one is gone
+        m_customers.insert(address.company, GetAddressName(address.texts));
     for (const CompanyAddress &address : companies.GetAddresses())
         m_customers.insert(address.id, GetAddressName(address.texts));
     const int row = m_grid->GetSelectedRow();

@@ -197,6 +197,25 @@ TEST(Quotations, NameNobodyWhoWasDeletedMeanwhile)
     EXPECT_EQ(GetOrderAddress(order, akDeliver).id, QString());
 }
 
+TEST(Quotations, KeepTheCustomerWhomAColleagueDeletesMeanwhile)
+{
+    SampleCatalogue catalogue;
+    Companies colleague(catalogue.database);
+    CompanyAddress first = *colleague.Find(u"K1-1"_s);
+    const CompanyAddress second = *colleague.Find(u"K1-2"_s);
+    TOrder order = NewQuotation(catalogue.database);
+    SetOrderAddress(order, akBill, second);
+    SetOrderAddress(order, akDeliver, first);
+    colleague.Delete(second.id);
+    first.texts.SetField(afKndID, u"4712"_s);
+    colleague.Save(first);
+    SaveQuotation(catalogue.database, order, osQuote);
+    const Companies companies(catalogue.database);
+    ASSERT_TRUE(companies.Find(second.id));
+    EXPECT_EQ(companies.Find(second.id)->texts.GetField(afCity), second.texts.GetField(afCity));
+    EXPECT_EQ(companies.Find(second.id)->texts.GetField(afKndID), u"4712"_s) << "which is that of all its addresses";
+}
+
 TEST(Quotations, SayWhichPartsHaveNoPriceAndWhereTheGoodsGo)
 {
     SampleCatalogue catalogue;
