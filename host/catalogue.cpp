@@ -8,6 +8,7 @@
 #include "base/host_services.h"
 #include "base/installation_keys.h"
 #include "base/number_date_text.h"
+#include "base/path_copy.h"
 #include "base/path_map.h"
 #include "base/translation.h"
 #include "config/config_file.h"
@@ -127,6 +128,7 @@ void Catalogue::OpenFiles(const QString &chosenFile)
     CheckMediumIsComplete(folder);
     m_config.SetMainConfigFile(projectFile, true);
     InstallationKeys::SetCatalogueFolder(PathMap::ToNative(folder));
+    SetLastingFolder(PathMap::ToNative(folder));
     // What users of the viewer choose is not the catalogue's.
     if (m_config.GetPelmarIstRunning()) {
         KeepOwnLanguages();

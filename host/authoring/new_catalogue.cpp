@@ -107,6 +107,7 @@ void MakeCatalogue(Catalogue &catalogue, const NewCatalogue &wanted)
     const bool isThere = folder.exists();
     if (isThere && !folder.isEmpty(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot))
         throw CVException(TranslateText(u"!!Dieser Ordner ist nicht leer:"_s) + u' ' + wanted.folder);
+    SetLastingFolder({}); // it may be that of the open one, which somebody has deleted
     if (!MakeSharedFolder(folder.absoluteFilePath(documentFolder)))
         throw EFolderCreateError(PathMap::FromNative(wanted.folder));
     auto discard = qScopeGuard([&] {

@@ -9,12 +9,19 @@
 
 #include <sys/stat.h>
 
+static QString lastingFolder;
+
+void SetLastingFolder(const QString &path)
+{
+    lastingFolder = path;
+}
+
 bool MakeSharedFolder(const QString &path)
 {
     if (QFileInfo(path).isDir())
         return true;
     const QString parent = QFileInfo(path).path();
-    if (parent == path || !MakeSharedFolder(parent))
+    if (parent == path || path == lastingFolder || !MakeSharedFolder(parent))
         return false;
     if (!QDir().mkdir(path))
         return errno == EEXIST && QFileInfo(path).isDir(); // another program was quicker

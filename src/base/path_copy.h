@@ -6,6 +6,9 @@
 // Makes a folder and those above it. Whoever shares the one in which it is made can go on with it. Native path; false
 // when that is not possible.
 bool MakeSharedFolder(const QString &path);
+// That of the open catalogue. When it is missing its disk has gone, and nothing makes it anew: an empty one would be in
+// the way when the disk returns. Native path; empty for none.
+void SetLastingFolder(const QString &path);
 // Copies a file with its date; a folder as dest gets the source's name, missing folders are made. An existing target
 // keeps its old content until the new one is complete; a read-only one is replaced only with clearReadOnly. Raises
 // EFOpenError, EFCreateError or EStreamError, and CVException when it is cancelled. The report gets positions in bytes.

@@ -212,13 +212,13 @@ void TVakDbsDataBaseH2::Prepare(Database &database)
     database.lock->OnWait = [this, &database] { GiveWayWhileWaiting(database); };
 }
 
-// The rights can change while the catalogue is open.
+// The rights can change while the catalogue is open. Where its share has gone nothing tells of rights.
 void TVakDbsDataBaseH2::LookAtRights()
 {
     for (Database *database : m_databases) {
-        if (!database->lock || (database->session && database->openForWrite))
-            continue;
         const QString file = database->folder + u'\\' + database->name + u".mv.db"_s;
+        if (m_opening || !database->lock || (database->session && database->openForWrite) || !IsExistingFile(file))
+            continue;
         if (database->readOnly ? IsWritable(*database) : IsFileWriteProtected(file, true)) {
             Close(*database);
             Prepare(*database);
@@ -372,8 +372,15 @@ SqlSession &TVakDbsDataBaseH2::Open(Database &database, bool write)
     const QScopedValueRollback opening(m_opening, true);
     Close(database);
     auto letGo = qScopeGuard([&] { Close(database); }); // or others would wait for nothing
-    database.openForWrite = m_serverMode || LockFiles(database, write);
-    database.session = OpenSession(database, database.openForWrite);
+    while (!database.session) {
+        database.openForWrite = m_serverMode || LockFiles(database, write);
+        try {
+            database.session = OpenSession(database, database.openForWrite);
+        } catch (const CVException &) {
+            if (database.openForWrite || !IsReplaced(database))
+                throw;
+        }
+    }
     if (m_serverMode) // which would take our zone
         ReadClock(*database.session,
                   u"call formatdatetime(current_timestamp, 'yyyy-MM-dd HH:mm:ss.SSS', 'en', 'UTC')"_s);
@@ -417,8 +424,9 @@ bool TVakDbsDataBaseH2::LockFiles(Database &database, bool write)
         database.lock->LockForRead();
     const QString present = GetFile(database);
     if (!isNew && !IsExistingFile(file + u".mv.db"_s)) // also when it went while this program waited
-        throw CVException(TranslateWideText(u"!!Die Datenbank ist nicht mehr da. Vielleicht wird sie gerade neu "
-                                            "erstellt. Es wurde nichts gespeichert:"_s) +
+        throw CVException(TranslateWideText(u"!!Die Datenbank ist nicht mehr da. Vielleicht ist ihr Laufwerk "
+                                            "nicht mehr verbunden, oder sie wird gerade neu erstellt. Es wurde "
+                                            "nichts gespeichert:"_s) +
                           u' ' + PathMap::ToNative(database.folder));
     H2FileState state{};
     database.lock->Wait([&] {
@@ -542,6 +550,17 @@ void TVakDbsDataBaseH2::CompactSeveralFiles(const Database &database)
     });
 }
 
+bool TVakDbsDataBaseH2::IsReplaced(const Database &database)
+{
+    return database.lock && !database.openForWrite && FileStamp::Of(GetFile(database)) != database.opened;
+}
+
+bool TVakDbsDataBaseH2::IsReplaced()
+{
+    return GetLevel() == 0 &&
+           std::ranges::any_of(m_databases, [](const Database *one) { return one->session && IsReplaced(*one); });
+}
+
 void TVakDbsDataBaseH2::GiveWay(bool alsoWhenIdle)
 {
     if (GetLevel() > 0)
@@ -558,9 +577,7 @@ void TVakDbsDataBaseH2::GiveWay(bool alsoWhenIdle)
                           !HasOpenQueries(*database->session);
         // Who waits for the user's database needs the other one next.
         mustRelease = mustRelease || (looksForOthers && database->lock->MustRelease());
-        // Copied over by somebody who knows of no locks, such as the next edition of a medium.
-        const bool isReplaced = !database->openForWrite && FileStamp::Of(GetFile(*database)) != database->opened;
-        if (!idle && !mustRelease && !isReplaced)
+        if (!idle && !mustRelease && !IsReplaced(*database))
             continue;
         Close(*database);
         if (idle)

@@ -58,6 +58,7 @@ protected:
     SqlSession &GetSession(const QString &table, bool write) override;
     SqlSession &GetSessionForSql(const QString &sql) override;
     void LeaveLevel(int level, bool commit) override;
+    bool IsReplaced() override;
     Conflict FindConflict(int errorCode) const override;
     void ReadSettings() override;
     ColumnTypes GetColumnTypes(const TVakDataBaseTable &table, const TVakDataBaseField &field) const override;
@@ -90,6 +91,8 @@ private:
 
     Database &DatabaseOf(const QString &table) { return *m_databaseOf.value(table, &m_data); }
     static bool IsWritable(const Database &database);
+    // Copied over by somebody who knows of no locks, such as the next edition of a medium.
+    static bool IsReplaced(const Database &database);
     void Prepare(Database &database);
     void LookAtRights();
     SqlSession &Open(Database &database, bool write);

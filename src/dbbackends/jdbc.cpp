@@ -65,12 +65,21 @@ void InitJdbcBindings()
         if (!JniEnv->IsInstanceOf(javaException, sqlException.Class()))
             return;
         int errorCode = sqlExceptionErrorCode.Call(javaException);
-        // H2 has found a part of a file that it cannot read; the log has its words.
-        if (errorCode == 90030 ||
-            (errorCode == 50000 && e.Message().contains("MVStoreException: "_L1) && e.Message().contains("/6]"_L1)))
+        // What H2 tells of its files; the log has its words.
+        const auto hasStoreFailed = [&](QLatin1StringView number) {
+            return errorCode == 50000 && e.Message().contains("MVStoreException: "_L1) && e.Message().contains(number);
+        };
+        if (errorCode == 90030 || hasStoreFailed("/6]"_L1))
             e = ECVJNIException(TranslateWideText(
                 u"!!Die Daten sind nicht lesbar, weil die Datei der Datenbank beschädigt ist. Bitte eine Sicherung "
                 "zurückspielen."_s));
+        else if (hasStoreFailed("/1]"_L1))
+            e = ECVJNIException(
+                TranslateWideText(u"!!Die Datei der Datenbank ließ sich nicht lesen. Vielleicht wird sie gerade "
+                                  "ersetzt, oder ihr Laufwerk ist nicht mehr verbunden."_s));
+        else if (errorCode == 90097) // as when the rights have changed since it was opened
+            e = ECVJNIException(
+                TranslateWideText(u"!!Die Datenbank ist schreibgeschützt. Es wurde nichts gespeichert."_s));
         const QString state = sqlExceptionState.Call(javaException);
         if (state.startsWith("08"_L1) || state == "HYT01"_L1) { // the same for all servers
             e = ECVJNIException(TranslateWideText(u"!!Der Server der Datenbank antwortet nicht."_s) + u"\r\n("_s +

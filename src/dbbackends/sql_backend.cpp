@@ -117,8 +117,7 @@ TMapStrToFieldInfo TVakDbsDataBaseSQL::ReadTableFieldInfos(const QString &table)
     TMapStrToFieldInfo infos;
     if (!TableExists(table))
         return infos;
-    const auto rows =
-        GetSession(table, false).Select(u"select * from "_s + GetDbTableName(CheckedName(table)) + u" WHERE 1=2"_s);
+    const auto rows = Select(table, u"select * from "_s + GetDbTableName(CheckedName(table)) + u" WHERE 1=2"_s);
     for (qsizetype i = 0; i < rows->Names().size(); ++i)
         infos.insert(rows->Names()[i], rows->GetColumns().infos[i]);
     return infos;
@@ -376,26 +375,39 @@ bool TVakDbsDataBaseSQL::RecordExists(const QString &table, const QStringList &k
 {
     const QString sql =
         GetSelectSql(u"1"_s, GetDbTableName(CheckedName(table)) + BuildWhereClause(*this, keyFields, u"="_s), 1);
-    return !GetSession(table, false).Select(sql, EncodeValues(table, keyFields, keyValues, false))->IsEof();
+    return !Select(table, sql, EncodeValues(table, keyFields, keyValues, false))->IsEof();
 }
 
 int TVakDbsDataBaseSQL::CountRecords(const QString &table, const QStringList &keyFields, const QStringList &keyValues)
 {
     const QString sql =
         u"select count(*) from "_s + GetDbTableName(CheckedName(table)) + BuildWhereClause(*this, keyFields, u"="_s);
-    return GetSession(table, false)
-        .Select(sql, EncodeValues(table, keyFields, keyValues, false))
-        ->Row()
-        .constFirst()
-        .toInt();
+    return Select(table, sql, EncodeValues(table, keyFields, keyValues, false))->Row().constFirst().toInt();
 }
 
-DbQuery TVakDbsDataBaseSQL::OpenQuery(const QString &table, SqlSession &session, const QString &sql,
-                                      const QStringList &values)
+std::unique_ptr<ResultSet> TVakDbsDataBaseSQL::Select(const QString &table, const QString &sql,
+                                                      const QStringList &values, const SqlSession **used)
+{
+    for (;;) {
+        SqlSession &session = table.isEmpty() ? GetSessionForSql(sql) : GetSession(table, false);
+        if (used)
+            *used = &session;
+        try {
+            return session.Select(table.isEmpty() ? AdaptSql(sql) : sql, values);
+        } catch (const ECVJNIException &) {
+            if (!IsReplaced())
+                throw;
+        }
+    }
+}
+
+DbQuery TVakDbsDataBaseSQL::OpenQuery(const QString &table, const QString &sql, const QStringList &values)
 {
     // A handle of a back end that is gone must not fit a query of the next.
     static DbQuery lastHandle = 0;
-    m_queries.push_back({++lastHandle, table, &session, session.Select(sql, values)});
+    const SqlSession *session = nullptr;
+    auto rows = Select(table, sql, values, &session);
+    m_queries.push_back({++lastHandle, table, session, std::move(rows)});
     return lastHandle;
 }
 
@@ -407,7 +419,7 @@ DbQuery TVakDbsDataBaseSQL::OpenSelect(const QString &table, const QStringList &
                          BuildWhereClause(*this, keyFields, like ? u"like"_s : u"="_s) +
                          GetOrderByClause(*this, orderFields);
     const QString sql = GetSelectSql(GetAllColumns(table), rest, maxRows);
-    return OpenQuery(table, GetSession(table, false), sql, values);
+    return OpenQuery(table, sql, values);
 }
 
 DbQuery TVakDbsDataBaseSQL::OpenWithBlobs(const QString &table, const QStringList &keyFields,
@@ -415,7 +427,7 @@ DbQuery TVakDbsDataBaseSQL::OpenWithBlobs(const QString &table, const QStringLis
 {
     const QString sql =
         u"select * from "_s + GetDbTableName(CheckedName(table)) + BuildWhereClause(*this, keyFields, u"="_s);
-    return OpenQuery(table, GetSession(table, false), sql, EncodeValues(table, keyFields, keyValues, false));
+    return OpenQuery(table, sql, EncodeValues(table, keyFields, keyValues, false));
 }
 
 DbQuery TVakDbsDataBaseSQL::OpenFromTo(const QString &table, const QStringList &keyFields,
@@ -467,7 +479,7 @@ DbQuery TVakDbsDataBaseSQL::OpenFromTo(const QString &table, const QStringList &
                          (conditions.isEmpty() ? QString() : u" where "_s + conditions.join(u" and "_s)) +
                          GetOrderByClause(*this, orderFields);
     const QString sql = GetSelectSql(GetAllColumns(table), rest, maxRows);
-    return OpenQuery(table, GetSession(table, false), sql, values);
+    return OpenQuery(table, sql, values);
 }
 
 DbQuery TVakDbsDataBaseSQL::OpenSql(const QString &sql, const QStringList &values, const QString &logText)
@@ -476,7 +488,7 @@ DbQuery TVakDbsDataBaseSQL::OpenSql(const QString &sql, const QStringList &value
     QElapsedTimer timer;
     timer.start();
     try {
-        const DbQuery query = OpenQuery({}, GetSessionForSql(sql), AdaptSql(sql), values);
+        const DbQuery query = OpenQuery({}, sql, values);
         LogDbQuery(shown, timer.elapsed(), !GetResult(query).IsEof());
         return query;
     } catch (const std::exception &) {

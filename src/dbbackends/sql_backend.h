@@ -83,6 +83,8 @@ protected:
     // For a select that may join tables. People write their own ones, for reports: these run in a transaction and must
     // not be able to change anything. H2 sessions see to that for each select; elsewhere it takes one that only reads.
     virtual SqlSession &GetSessionForSql(const QString &sql) = 0;
+    // Whether somebody has replaced what connections read from, so that a select that failed can be repeated.
+    virtual bool IsReplaced() { return false; }
     // Statements come from people too, who write names as other databases take them.
     virtual QString AdaptSql(const QString &sql) const { return sql; }
     // What has become of a write that met those of others: it can be repeated, or its whole transaction is undone.
@@ -133,7 +135,10 @@ private:
     };
 
     Query &FindQuery(DbQuery query);
-    DbQuery OpenQuery(const QString &table, SqlSession &session, const QString &sql, const QStringList &values);
+    // Without a table it may join several.
+    std::unique_ptr<ResultSet> Select(const QString &table, const QString &sql, const QStringList &values = {},
+                                      const SqlSession **used = nullptr);
+    DbQuery OpenQuery(const QString &table, const QString &sql, const QStringList &values);
     QStringList EncodeValues(const QString &table, const QStringList &fields, const QStringList &values, bool like);
     void Write(const QString &table, int rowCount, const std::function<void(SqlSession &session)> &write);
     void EndLevel(bool commit);

@@ -3,6 +3,7 @@
 #include "base/file_system.h"
 #include "base/installation_keys.h"
 #include "base/logs.h"
+#include "base/path_copy.h"
 #include "base/path_map.h"
 #include "base/system_environment.h"
 #include "base/translation.h"
@@ -94,6 +95,7 @@ Plugin::Plugin(QWidget *hostWindow) : m_services(hostWindow)
     const auto prepareViewers = [this] {
         const QString folder = UniExtractFileDir(config.GetMainConfigFile());
         InstallationKeys::SetCatalogueFolder(PathMap::ToNative(folder));
+        SetLastingFolder(PathMap::ToNative(folder));
         LoadViewerVersions(config);
         ServeDocumentFolder(config.GetPdfPath(), m_isAtelion ? QString() : folder);
     };

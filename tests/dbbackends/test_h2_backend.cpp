@@ -502,6 +502,51 @@ TEST(H2Backend, WaitsWhileAnotherFileIsCopiedOverItsOwn)
     database.SetConnected(false);
 }
 
+TEST(H2Backend, TellsWhatHasBecomeOfItsFiles)
+{
+    TestCatalogue catalogue;
+    TVakDbsExe &database = catalogue.database;
+    const QString data = catalogue.folder.Native(u"Data"_s), away = data + " away"_L1;
+    int saved = 0;
+    const auto save = [&] {
+        DbTransaction transaction(database);
+        for (int i = 0; i < 600; ++i)
+            database.InsertRecord(PartTable, {{PartNumber, QString::number(saved + i)}}, nullptr);
+        transaction.Commit();
+        saved += 600;
+    };
+    save();
+    const auto waitUntilClosed = [&] { QTest::qWait(700); };
+    waitUntilClosed();
+
+    ASSERT_TRUE(QFile::rename(data, away)); // its share has gone
+    EXPECT_TRUE(ErrorText(save).contains(u"nicht mehr verbunden"_s));
+    SetLastingFolder(data);
+    EXPECT_FALSE(UniForceDirectories(catalogue.folder.Path("Data\\Index")));
+    SetLastingFolder({});
+    EXPECT_FALSE(QFile::exists(data)) << "it would be in the way when the share returns";
+    ASSERT_TRUE(QFile::rename(away, data));
+    save();
+    waitUntilClosed();
+
+    std::optional<ReadOnlyFolder> protection;
+    auto reader = FileLock::TryLock(catalogue.folder.Path("Data\\TSData"), FileLock::Shared);
+    QTimer::singleShot(1200, qApp, [&] {
+        protection.emplace(data);
+        reader.reset();
+    });
+    const QString error = ErrorText(save);
+    EXPECT_TRUE(!*protection || error.startsWith(u"Die Datenbank ist schreibgeschützt"_s)) << qPrintable(error);
+    protection.reset();
+    waitUntilClosed();
+
+    DbTransaction transaction(database); // nothing is opened anew in it
+    EXPECT_TRUE(database.RecordExists(PartTable, {PartNumber}, {u"1"_s}));
+    catalogue.folder.Write(u"Data/TSData.mv.db"_s, {});
+    TVakRecords parts;
+    EXPECT_TRUE(ErrorText([&] { database.GetRecords(parts, PartTable, {}, {}); }).contains(u"gerade ersetzt"_s));
+}
+
 TEST(H2Backend, GoesOnWhenTheDiskWasFull)
 {
     TestCatalogue catalogue;

@@ -3,6 +3,7 @@ package catalogue;
 import java.io.File;
 import java.io.IOException;
 import java.nio.channels.FileChannel;
+import java.nio.channels.NonWritableChannelException;
 import java.sql.Connection;
 import java.sql.SQLException;
 import java.util.Collections;
@@ -243,7 +244,7 @@ public final class H2File {
                 boolean hasTables = store.getMapNames().stream().anyMatch(map -> map.matches("table\\.[1-9].*"));
                 return hasTables ? State.LACKS_LAST_CHANGES : State.LOST;
             }
-        } catch (MVStoreException e) {
+        } catch (MVStoreException | NonWritableChannelException e) { // the second when it was emptied just now
             return State.UNREADABLE;
         }
     }
