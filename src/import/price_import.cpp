@@ -432,8 +432,10 @@ QString CheckPriceUpdate(TVakDbs &database, const QString &file, RunReport &repo
     order.Check(database, problems);
     for (const QString &problem : std::as_const(problems))
         report.Message(problem, mlError);
-    if (ImportRun run(database, report); problems.isEmpty())
-        order.Import(run);
+    if (!problems.isEmpty())
+        return {};
+    ImportRun run(database, report);
+    order.Import(run);
     return order.GetFormat();
 }
 

@@ -116,7 +116,7 @@ void KeepPriceFormat(TVakConfig &config);
 bool RunPriceImport(TVakDbs &database, const QString &file, const QString &format, const QString &logFile,
                     RunReport &report);
 // Tells the same of a file before it is published. Returns the format for those who get it: the one that was kept for
-// it, or else for its name, or else the last one.
+// it, or else for its name, or else the last one. Empty when nobody could import it.
 QString CheckPriceUpdate(TVakDbs &database, const QString &file, RunReport &report);
 
 // Marks the day of the last import by a row that belongs to no part.

@@ -232,17 +232,16 @@ TEST_F(PriceImports, KnowHowEachListIsRead)
     const QString corrected = catalogue.folder.Write(u"new/prices.csv"_s, "T1;CHF;14;16\n");
     EXPECT_EQ(CheckPriceUpdate(database, sameName, RunReport::None()),
               u"PriceFormat=;/00001001/MaterialNr/Preis WKZ//Preis Preis"_s);
-    EXPECT_EQ(CheckPriceUpdate(database, corrected, RunReport::None()), // it can have countries by now
-              u"PriceFormat=;/00001000/MaterialNr/Preis WKZ//Preis Preis"_s);
+    EXPECT_EQ(CheckPriceUpdate(database, corrected, RunReport::None()), QString()); // it can have countries by now
     config.WriteInteger(key + u"FelderFormat\\Trennzeichen"_s, 0);
     config.WriteBool(key + u"FelderFormat\\Hochkommata"_s, true);
     config.WriteBool(u"VIEWER\\Preis\\PreisAnBestNr"_s, true);
-    Map({u"Preis BestNr"_s, {}, u"PREISE.P_PREIS"_s, u"Preis WKZ"_s, u"Preis LKZ"_s});
+    Map({u"Preis BestNr"_s, {}, u"PREISE.P_MVER"_s, u"Preis Preis"_s, u"Preis WKZ"_s, u"Preis LKZ"_s});
     const QString format = CheckPriceUpdate(database, list, RunReport::None());
     EXPECT_EQ(format, u"PriceFormat=;/00001000/MaterialNr/Preis Preis/Preis WKZ/Preis LKZ/Aktion beim Import"_s);
     const QString other = catalogue.folder.Write(u"other.csv"_s, "B7\t\t5\tEUR\tDE\n");
     const QString otherFormat = CheckPriceUpdate(database, other, RunReport::None());
-    EXPECT_EQ(otherFormat, u"PriceFormat=Tab/10001010/Preis BestNr//PREISE.P_PREIS/Preis WKZ/Preis LKZ"_s);
+    EXPECT_EQ(otherFormat, u"PriceFormat=Tab/10001010/Preis BestNr//PREISE.P_MVER/Preis Preis/Preis WKZ/Preis LKZ"_s);
 
     PriceImportOrder order;
     for (const QString &text : {otherFormat, format, otherFormat}) {

@@ -10,6 +10,7 @@
 #include "config/user_folder.h"
 #include "db/record_filter.h"
 #include "import/price_import.h"
+#include "import/saved_mapping.h"
 #include "media/cd/external_installers.h"
 #include "media/updates/update_creator.h"
 #include "media/updates/update_editing.h"
@@ -78,6 +79,11 @@ protected:
             EXPECT_EQ(ReadTable(medium.database, table.name, false), ReadTable(expected.database, table.name, false))
                 << table.name.toStdString();
         }
+    }
+    void AssignPriceColumns()
+    {
+        SaveMapping(source.config, Settings::priceFiles.mapping,
+                    {u"MaterialNr"_s, u"Preis Preis"_s, u"Preis WKZ"_s, u"Preis LKZ"_s});
     }
     std::string Messages() const { return report.messages.join(u'\n').toStdString(); }
     QStringList List(const QString &name)
@@ -363,6 +369,7 @@ TEST_F(UpdateCreator, PriceListsAreInMediaSinceTheyCameIntoTheCatalogue)
         return numbers.join(u' ');
     };
     config.Write(Settings::catalogueIdentifier, u"KAT"_s);
+    AssignPriceColumns();
     const QString first = makeList(u"first.txt"_s, 3000), second = makeList(u"second.txt"_s, 2000);
     NotePriceTime(source.database, {first});
     publish(first); // later than its import
@@ -662,9 +669,15 @@ TEST_F(UpdateCreator, NewUpdatesAskForWhatIsMissing)
     EXPECT_EQ(data->Katalogkennung, u"a_b"_s);
     EXPECT_FALSE(data->Verfuegbar);
 
+    const QString list = folder.Write(u"Preise.TXT"_s, "prices");
     user.Enter(u"Preisupdate"_s);
-    user.Enter(folder.Write(u"Preise.TXT"_s, "prices"));
-    user.Expect(u"Preisliste"_s, mbYes);
+    user.Enter(list);
+    user.Expect(u"\"Länderkürzel\" wurde nicht zugeordnet"_s);
+    EXPECT_FALSE(AddUpdate(updates, source.database));
+    AssignPriceColumns();
+    user.Enter(u"Preisupdate"_s);
+    user.Enter(list);
+    user.Expect(u"Preisliste"_s, mbYes); // its rows are none
     const TVakUpdateItem *prices = AddUpdate(updates, source.database);
     ASSERT_TRUE(prices);
     EXPECT_EQ(prices->Katalogkennung, u"a_b"_s);

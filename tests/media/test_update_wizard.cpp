@@ -2,6 +2,7 @@
 
 #include "base/number_date_text.h"
 #include "import/price_import.h"
+#include "import/saved_mapping.h"
 #include "media/updates/update_list.h"
 #include "media/updates/update_order.h"
 #include "ui/data_grid.h"
@@ -31,6 +32,8 @@ protected:
 TEST_F(UpdateWizard, KeepsTheListAndPublishesDataAndPrices)
 {
     config.WriteInteger(Settings::priceFiles.format + u"\\Trennzeichen"_s, 1);
+    SaveMapping(config, Settings::priceFiles.mapping,
+                {u"MaterialNr"_s, u"Preis Preis"_s, u"Preis WKZ"_s, u"Preis LKZ"_s});
     ScriptedUser user;
     WhenModal([&](QDialog &wizard) {
         user.Expect(u"Serververzeichnis nicht angegeben"_s);
@@ -80,7 +83,8 @@ TEST_F(UpdateWizard, KeepsTheListAndPublishesDataAndPrices)
     ASSERT_TRUE(updates.Load());
     ASSERT_EQ(updates.Count(), 2);
     EXPECT_EQ(updates.Items(0).Zipdatei, u"prices.txt"_s);
-    EXPECT_EQ(updates.Items(0).ExtCols, QStringList(u"PriceFormat=;/00011000"_s));
+    EXPECT_EQ(updates.Items(0).ExtCols,
+              QStringList(u"PriceFormat=;/00011000/MaterialNr/Preis Preis/Preis WKZ/Preis LKZ"_s));
     EXPECT_EQ(updates.Items(0).Beschreibung, u"Winter"_s);
     EXPECT_EQ(updates.Items(0).Datum, CompactDateToDateTime(u"20260131"_s));
     EXPECT_TRUE(updates.Items(0).Verfuegbar);

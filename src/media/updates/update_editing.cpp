@@ -85,6 +85,12 @@ bool ConfirmPrices(TVakDbs &database, const QString &file, QString &format)
         return false;
     progress.reset();
     const QStringList problems = kept.Take();
+    if (format.isEmpty()) { // nor would they get any later update
+        ShowMessageWithList(TranslateText(u"!!Niemand könnte diese Preisliste einlesen. Ordnen Sie zuerst ihre Spalten "
+                                          "zu: Import > \"Preise importieren...\""_s),
+                            problems);
+        return false;
+    }
     const QString question = u"!!Diese Zeilen der Preisliste fehlen später in den Katalogen oder bedeuten dort etwas "
                              "anderes. Trotzdem fortfahren?"_s;
     return problems.isEmpty() ||
