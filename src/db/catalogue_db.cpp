@@ -357,11 +357,9 @@ QString TVakDbs::GetKatalogPrice(const VersionedKey &assembly, const QString &lf
     return price.ValueOrEmpty(u"P_PREIS"_s);
 }
 
-// Prices that belong to no country are on offer under this name, which the import gives them. Other price lists name it
-// themselves, and their prices are stored with it.
 static QStringList StoredCountries(const QString &country)
 {
-    return country == "XX"_L1 ? QStringList{QString(), country} : QStringList{country};
+    return country == noCountry ? QStringList{QString(), country} : QStringList{country};
 }
 
 bool TVakDbs::ReadPriceRecord(TVakRecord &record, const VersionedKey &material, const QString &country,

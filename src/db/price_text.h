@@ -9,6 +9,9 @@ class TVakConfig;
 // Amounts of money count 1/10000 of the unit.
 using TCurrency = qint64;
 
+// Prices that belong to no country are on offer under this name. Lists can also name it themselves.
+inline const QString noCountry = u"XX"_s;
+
 // A country with its currency, as prices are shown in it.
 struct TCurrencyRec {
     QString Land; // the country code, by which the list is searched

@@ -59,6 +59,20 @@ TEST_F(PriceSelection, OffersWhatWasImported)
     EXPECT_EQ(Active(), (QStringList{u"US"_s, u"USD"_s}));
 }
 
+TEST_F(PriceSelection, WhoOnlyLooksChoosesNothing)
+{
+    config.DeleteKey(Settings::priceCountry.key);
+    Button(TFormSelectPreise(&owner), u"btnOk"_s).click();
+    EXPECT_FALSE(config.KeyExists(Settings::priceCountry.key)); // so the first import does it
+
+    config.Write(Settings::priceCountry, u"US"_s);
+    config.SetCurrency(u"USD"_s);
+    TFormSelectPreise form(&owner);
+    EXPECT_EQ(Rows(form).size(), 2) << "those of the user's language lack it";
+    Button(form, u"btnOk"_s).click();
+    EXPECT_EQ(Active(), (QStringList{u"US"_s, u"USD"_s}));
+}
+
 TEST_F(PriceSelection, AllowsPricesWithoutCountry)
 {
     config.Write(Settings::quotationSystem, false);

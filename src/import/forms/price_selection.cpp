@@ -103,7 +103,7 @@ TFormSelectPreise::TFormSelectPreise(QObject *owner)
     PrepareLayout();
     ResizeToText(60, 28);
     FillGrid();
-    if (m_shown.empty()) { // none is for those who speak this language
+    if (FindActive() < 0) {
         m_all->setChecked(true);
         FillGrid();
     }
@@ -122,8 +122,11 @@ void TFormSelectPreise::FillGrid()
     }
     m_grid->SetRowCount(0); // nothing stays selected
     m_grid->SetRowCount(int(m_shown.size()));
-    if (const int row = FindActive(); row >= 0)
-        m_grid->SelectRow(row);
+    const int active = FindActive();
+    // Else one that the user understands.
+    const auto own = std::ranges::find(m_shown, language, &TCurrencyRec::Spk);
+    if (active >= 0 || own != m_shown.end())
+        m_grid->SelectRow(active >= 0 ? active : int(own - m_shown.begin()));
     UpdateOk();
     ShowTaxRate();
 }
@@ -157,20 +160,20 @@ void TFormSelectPreise::StoreTaxRates()
     m_countries.SaveToConfig(GetConfig());
 }
 
-// The row of the prices that are shown now, or else one that the user understands; -1 when there is none.
+// The row of the prices that are shown now; -1 when it is not among these.
 int TFormSelectPreise::FindActive() const
 {
     const QString language = GetViewerLanguage();
     const QString country =
         GetConfig().Read(Settings::pricesWithoutCountry) ? QString() : GetConfig().Read(Settings::priceCountry);
     const QString currency = GetConfig().GetCurrency();
-    const auto isActive = [&](const TCurrencyRec &entry) { return entry.Land == country && entry.Wkz == currency; };
-    const auto isOwn = [&](const TCurrencyRec &entry) { return entry.Spk == language; };
-    auto found = std::ranges::find_if(m_shown, [&](const auto &entry) { return isOwn(entry) && isActive(entry); });
-    if (found == m_shown.end() && m_all->isChecked())
-        found = std::ranges::find_if(m_shown, isActive);
+    const auto isActive = [&](const TCurrencyRec &entry) {
+        return entry.Wkz == currency && (entry.Land == country || (country.isEmpty() && entry.Land == noCountry));
+    };
+    auto found =
+        std::ranges::find_if(m_shown, [&](const auto &entry) { return entry.Spk == language && isActive(entry); });
     if (found == m_shown.end())
-        found = std::ranges::find_if(m_shown, isOwn);
+        found = std::ranges::find_if(m_shown, isActive);
     return found == m_shown.end() ? -1 : int(found - m_shown.begin());
 }
 
@@ -210,11 +213,16 @@ void TFormSelectPreise::Store()
     config.Write(priceGroup, m_all->isChecked() ? All : OwnLanguage);
     if (m_isAuthoring)
         AddAllCountries();
-    config.Write(Settings::priceCountry, chosen && m_byCountry->isChecked() ? chosen->Land : QString());
-    if (chosen || m_ownLanguage->isChecked())
-        config.SetCurrency(chosen ? chosen->Wkz : QString());
+    const QString country = chosen && m_byCountry->isChecked() ? chosen->Land : QString();
+    const QString currency = chosen ? chosen->Wkz : m_ownLanguage->isChecked() ? QString() : config.GetCurrency();
+    // Who only looks leaves the choice to the first prices that come.
+    const bool isOther = country != config.Read(Settings::priceCountry) || currency != config.GetCurrency();
+    if (isOther) {
+        config.Write(Settings::priceCountry, country);
+        config.SetCurrency(currency);
+    }
     cache.Finish();
-    if (chosen && HasOwnerDbs())
+    if (isOther && chosen && HasOwnerDbs())
         UpdateQuotationCurrency(*chosen);
 }
 
