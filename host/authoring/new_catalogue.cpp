@@ -65,8 +65,9 @@ void WriteSettings(const QString &projectFile, const NewCatalogue &wanted)
     TVakConfigExe config;
     config.SetMainConfigFile(projectFile, true);
     ConfigCache cache(config);
-    for (const QString &key : {u"USER\\BestellAdressen"_s, u"USER\\Bestellung"_s, u"USER\\SNRFilter"_s,
-                               u"USER\\Plugin\\BrannokStart\\SetFallbackLanguage"_s})
+    for (const QString &key :
+         {u"USER\\BestellAdressen"_s, u"USER\\Bestellung"_s, u"USER\\SNRFilter"_s,
+          u"USER\\Plugin\\BrannokStart\\SetFallbackLanguage"_s, Settings::priceCountry.key, Settings::currency.key})
         config.DeleteKey(key);
     // By these two, users' settings and updates tell it from other catalogues.
     config.Write(Settings::programFolder, ReplaceInvalidFileNameChars(wanted.name));

@@ -100,8 +100,10 @@ public:
         if ((m_tables.contains(u"KATALOG"_s) || m_tables.contains(u"MAT"_s)) &&
             IsSearchIndexAutoInvalidate(m_database.GetConfig()))
             InvalidateSearchIndexes(m_database);
-        if (m_tables.contains(u"PREISE"_s))
+        if (m_tables.contains(u"PREISE"_s)) {
             NotePriceTime(m_database);
+            OfferStoredPrices(m_database, RunReport::None());
+        }
         if (m_tables.contains(u"KATALOG"_s))
             WarnOfClosedRows(m_database, report, [](const VersionedKey &) { return true; });
         transaction.Commit();

@@ -6,6 +6,7 @@
 #include "base/translation.h"
 #include "config/program_settings.h"
 #include "db/content_time.h"
+#include "db/model/sql_select.h"
 #include "db/plugin_filter.h"
 
 namespace
@@ -82,6 +83,85 @@ void CheckPriceMapping(TVakDbs &database, const TExcelUmsetzListe &mapping, cons
         ReportNotAssignedEither(problems, u"!!Preise"_s, numberColumn, schematicOrderNumberColumn, mapping);
 }
 
+// Where nobody has chosen yet: the German prices, which every catalogue shows then, or else the first ones in euros.
+// Lists that are sorted by currency begin with Swiss francs, wherever their maker is.
+static void ChooseFirstPrices(TVakDbs &database, const QStringList &prices)
+{
+    TVakConfig &config = database.GetConfig();
+    if (prices.isEmpty() || !HasCountries(database) || config.KeyExists(Settings::priceCountry.key))
+        return;
+    const QString standard = Settings::currency.defaultValue;
+    QString chosen = Settings::priceCountry.defaultValue + u'/' + standard;
+    if (!database.RecordExists(priceTable, {u"P_IDKEY"_s, u"P_WKZ"_s}, chosen.split(u'/')))
+        chosen = (prices.filter(u'/' + standard) + prices).first();
+    config.Write(Settings::priceCountry, chosen.section(u'/', 0, 0));
+    config.SetCurrency(chosen.section(u'/', 1));
+}
+
+// Adds countries with their currencies, such as "DE/EUR", to those from which people choose: for all who open the same
+// medium, since their own settings follow it.
+static void OfferPrices(TVakDbs &database, const QStringList &prices, RunReport &report)
+{
+    TVakConfig &config = database.GetConfig();
+    const WithoutUserFile forAll(config);
+    ConfigCache cache(config);
+    TLandCodeRecs known;
+    known.LoadFromConfig(config);
+    QStringList countries = config.Read(Settings::priceCountries), currencies = config.Read(Settings::priceCurrencies);
+    for (const QString &price : prices) {
+        const QString country = price.section(u'/', 0, 0), currency = price.section(u'/', 1);
+        currencies << currency;
+        if (country.isEmpty())
+            continue;
+        countries << country;
+        bool isKnown = false;
+        for (int i = 0; i < known.Count(); ++i)
+            isKnown |= known.GetItem(i)->Land == country && known.GetItem(i)->Wkz == currency;
+        if (isKnown || country.size() > config.ReadInteger(u"VIEWER\\Preis\\DefLenLand"_s, 2) ||
+            currency.size() > config.ReadInteger(u"VIEWER\\Preis\\DefLenWkz"_s, 4))
+            continue;
+        // A country can have prices in several currencies, and all of them can be chosen.
+        const TCurrencyRec *former = known.FindLand(country);
+        TCurrencyRec entry = former ? *former : TCurrencyRec{.Land = country, .Spk = TranslateWideText(u"!!Alle"_s)};
+        entry.Wkz = currency;
+        known.Add(entry);
+        report.Message(
+            WideFormatText(TranslateWideText(u"!!Liste der Länderkürzel/Währungskürzel um Eintrag %s/%s ergänzt"_s),
+                           {country, currency}));
+    }
+    countries.removeDuplicates();
+    currencies.removeDuplicates();
+    known.SaveToConfig(config);
+    config.Write(Settings::priceCountries, countries);
+    config.Write(Settings::priceCurrencies, currencies);
+    ChooseFirstPrices(database, prices);
+    cache.Finish();
+}
+
+static QStringList FindStoredPrices(TVakDbs &database)
+{
+    TSqlSelect select;
+    select.SetMainTable(priceTable);
+    select.fields.AddFields(priceTable, {u"P_IDKEY"_s, u"P_WKZ"_s});
+    select.Distinct = true;
+    select.where.AddValueCompare({}, priceTable, u"P_WKZ"_s, u"<>"_s, stampMark);
+    QStringList prices;
+    const OpenQuery query(database, database.CreateAbfrageSql(select));
+    for (; !database.IsEof(query); database.NextRecord(query)) {
+        const QString country = database.GetFieldValueByIndex(query, 0);
+        const QString currency = database.GetFieldValueByIndex(query, 1);
+        if (!currency.isEmpty())
+            prices << (country.isEmpty() ? noCountry : country) + u'/' + currency;
+    }
+    return prices;
+}
+
+void OfferStoredPrices(TVakDbs &database, RunReport &report)
+{
+    if (HasCountries(database))
+        OfferPrices(database, FindStoredPrices(database), report);
+}
+
 PriceImport::Columns::Columns(const TExcelUmsetzListe &mapping)
     : number(mapping.FindColumn(numberColumn)), version(mapping.FindColumn(versionColumn)),
       orderNumber(mapping.FindColumn(orderNumberColumn)),
@@ -108,14 +188,9 @@ PriceImport::PriceImport(ImportRun &run, const ImportTable &prices, const PriceI
 
 bool PriceImport::Execute()
 {
-    TVakConfig &config = m_database.GetConfig();
-    m_countries.LoadFromConfig(config);
-    if (!m_options.deleteOld) {
-        m_usedCountries = config.Read(Settings::priceCountries);
-        m_usedCurrencies = config.Read(Settings::priceCurrencies);
-    } else if (!m_run.ClearTables({priceTable})) {
+    m_countries.LoadFromConfig(m_database.GetConfig());
+    if (m_options.deleteOld && !m_run.ClearTables({priceTable}))
         return false;
-    }
     RowCounts rows = m_run.ReadRows(m_prices, m_prices.mapping.Count(),
                                     [this](int row, const QStringList &cells) { return ImportRow(row, cells); });
     if (m_run.Cancelled())
@@ -133,12 +208,11 @@ bool PriceImport::Execute()
         return false;
     WritePriceImportStamp(m_database);
     NotePriceTime(m_database, m_prices.files);
-
-    ConfigCache cache(config);
-    m_countries.SaveToConfig(config);
-    config.Write(Settings::priceCountries, m_usedCountries);
-    config.Write(Settings::priceCurrencies, m_usedCurrencies);
-    cache.Finish();
+    if (m_options.deleteOld) {
+        for (const auto &used : {Settings::priceCountries, Settings::priceCurrencies})
+            m_database.GetConfig().Write(used, {});
+    }
+    OfferPrices(m_database, m_found, m_run);
     return true;
 }
 
@@ -263,42 +337,7 @@ QString PriceImport::CountryOf(const TVakRecord &price) const
 {
     const QString country = price.Value(u"P_IDKEY"_s);
     const TCurrencyRec *known = m_countries.FindLand(country);
-    return country.isEmpty() && !(known && known->Wkz == price.Value(u"P_WKZ"_s)) ? u"XX"_s : country;
-}
-
-// Adds both to the lists from which the user chooses.
-void PriceImport::RegisterCountryCurrency(const TVakRecord &price)
-{
-    const QString currency = price.Value(u"P_WKZ"_s);
-    const bool hasCountry = price.HasField(u"P_IDKEY"_s);
-    const QString country = hasCountry ? CountryOf(price) : QString();
-    const QString pair = country + u'/' + currency;
-    if (m_registered.contains(pair))
-        return;
-    m_registered << pair;
-    if (!currency.isEmpty() && !m_usedCurrencies.contains(currency))
-        m_usedCurrencies << currency;
-    if (!country.isEmpty() && !m_usedCountries.contains(country))
-        m_usedCountries << country;
-
-    const auto isKnown = [&] {
-        for (int i = 0; i < m_countries.Count(); ++i) {
-            if (m_countries.GetItem(i)->Land == country && m_countries.GetItem(i)->Wkz == currency)
-                return true;
-        }
-        return false;
-    };
-    if (!hasCountry || currency.isEmpty() || isKnown() ||
-        country.size() > m_database.GetConfig().ReadInteger(u"VIEWER\\Preis\\DefLenLand"_s, 2) ||
-        currency.size() > m_database.GetConfig().ReadInteger(u"VIEWER\\Preis\\DefLenWkz"_s, 4))
-        return;
-    // A country can have prices in several currencies, and all of them can be chosen.
-    const TCurrencyRec *known = m_countries.FindLand(country);
-    TCurrencyRec entry = known ? *known : TCurrencyRec{.Land = country, .Spk = TranslateWideText(u"!!Alle"_s)};
-    entry.Wkz = currency;
-    m_countries.Add(entry);
-    m_run.Message(WideFormatText(
-        TranslateWideText(u"!!Liste der Länderkürzel/Währungskürzel um Eintrag %s/%s ergänzt"_s), {country, currency}));
+    return country.isEmpty() && !(known && known->Wkz == price.Value(u"P_WKZ"_s)) ? noCountry : country;
 }
 
 bool PriceImport::Store(int row, ImportMode mode, const TVakRecord &price, const QStringList &keyFields,
@@ -310,8 +349,11 @@ bool PriceImport::Store(int row, ImportMode mode, const TVakRecord &price, const
         return false;
     if (m_options.isTrial)
         return true;
-    if (mode == imInsert || mode == imUpdate)
-        RegisterCountryCurrency(price);
+    if (mode == imInsert || mode == imUpdate) {
+        const QString country = price.HasField(u"P_IDKEY"_s) ? CountryOf(price) : QString();
+        if (const QString found = country + u'/' + price.Value(u"P_WKZ"_s); !m_found.contains(found))
+            m_found << found;
+    }
     rows.Add(mode, price);
     m_run.LogWarnings(rows.Warnings);
     return true;
@@ -395,10 +437,12 @@ PriceImportOrder LoadPriceImportOrder(TVakConfig &config)
 void KeepPriceFormat(TVakConfig &config)
 {
     const PriceImportOrder order = LoadPriceImportOrder(config);
+    ConfigCache cache(config);
     for (const QString &file : order.prices.files) {
         for (const QString &key : FormatKeys(file))
             config.WriteString(key, order.GetFormat());
     }
+    cache.Finish();
 }
 
 static PriceImportOrder MakeUpdateOrder(TVakConfig &config, const QString &file, const QString &format)

@@ -68,7 +68,6 @@ private:
     bool CheckNumbers(int row, const QString &number, const QString &schematicNumber);
     std::optional<QString> FormatPrice(int row, const TVakRecord &record);
     QString CountryOf(const TVakRecord &price) const;
-    void RegisterCountryCurrency(const TVakRecord &price);
     bool Store(int row, ImportMode mode, const TVakRecord &price, const QStringList &keyFields, KeyedRows &rows);
 
     ImportRun &m_run;
@@ -84,9 +83,7 @@ private:
     KeyedRows m_schematicPrices;
 
     TLandCodeRecs m_countries;
-    QStringList m_usedCountries;
-    QStringList m_usedCurrencies;
-    QSet<QString> m_registered; // countries with their currencies
+    QStringList m_found; // countries with their currencies, in the order of the files
     bool m_isFormatExplained = false;
 };
 
@@ -118,6 +115,9 @@ bool RunPriceImport(TVakDbs &database, const QString &file, const QString &forma
 // Tells the same of a file before it is published. Returns the format for those who get it: the one that was kept for
 // it, or else for its name, or else the last one. Empty when nobody could import it.
 QString CheckPriceUpdate(TVakDbs &database, const QString &file, RunReport &report);
+
+// Lets people choose from all prices that are there, as after they came with whole tables.
+void OfferStoredPrices(TVakDbs &database, RunReport &report);
 
 // Marks the day of the last import by a row that belongs to no part.
 void WritePriceImportStamp(TVakDbs &database);

@@ -187,6 +187,26 @@ TEST_F(PriceImports, AddNewCountriesToThoseThatTheUserChoosesFrom)
     EXPECT_EQ(Prices().last(), u"T3|||EUR|3"_s);
 }
 
+TEST_F(PriceImports, ChooseOnceWhatEverybodySeesAtFirst)
+{
+    config.SetFileForKey(u"USER"_s, catalogue.folder.Path(u"user.cfg"_s), true);
+    const WithoutUserFile ofAll(config);
+    for (const auto &[prices, country, currency] :
+         {std::tuple("T1;1;EUR;AT\nT1;1;EUR;DE\n", u"DE"_s, u"EUR"_s),
+          std::tuple("T1;1;CHF;CH\nT1;1;EUR;IT\n", u"IT"_s, u"EUR"_s),
+          std::tuple("T1;1;USD;US\nT1;1;GBP;GB\n", u"US"_s, u"USD"_s), std::tuple("T1;1;EUR;\n", u"XX"_s, u"EUR"_s)}) {
+        for (const QString &key : {Settings::priceCountry.key, Settings::currency.key})
+            config.DeleteKey(key);
+        for (const QByteArray &list : {QByteArray(prices), QByteArray("T1;1;EUR;DE\n")}) {
+            config.SetFileDisabled(u"USER"_s, false);
+            EXPECT_TRUE(Import(list, {.deleteOld = true}));
+            config.SetFileDisabled(u"USER"_s, true);
+            EXPECT_EQ(config.Read(Settings::priceCountry), country) << prices;
+            EXPECT_EQ(config.GetCurrency(), currency) << prices;
+        }
+    }
+}
+
 TEST_F(PriceImports, StoreNothingUnlessAllColumnsAreThere)
 {
     const QStringList before = Prices(u"1 = 1"_s);
