@@ -32,21 +32,33 @@ static QFileInfo Info(const QString &path)
     return QFileInfo(PathMap::ToNative(path));
 }
 
+// Whoever can write in the folder can exchange a link at any moment, but not the file that is open.
+static QString GetPlace(const QFile &file)
+{
+    return QFile::symLinkTarget(u"/proc/self/fd/%1"_s.arg(file.handle()));
+}
+
 void OpenToRead(QFile &file, const QString &fileName, QIODevice::OpenMode extra)
 {
     file.setFileName(PathMap::ToNative(fileName));
     if (!file.open(QIODevice::ReadOnly | extra))
         throw EFOpenError(fileName);
+    if (PathMap::LeadsAstray(file.fileName(), GetPlace(file))) {
+        file.close();
+        throw EFOpenError(fileName, ELOOP);
+    }
 }
 
 bool IsOpenIn(const QString &place, const QFile &file)
 {
-    return (QFile::symLinkTarget(u"/proc/self/fd/%1"_s.arg(file.handle())) + u'/').startsWith(place + u'/');
+    return (GetPlace(file) + u'/').startsWith(place + u'/');
 }
 
 void OpenToWrite(QFile &file, const QString &fileName, QIODevice::OpenMode mode)
 {
-    file.setFileName(PathMap::ToNative(fileName));
+    const QString path = PathMap::ToNative(fileName);
+    FollowOwnLinks(path); // raises; what a device leads to, such as /dev/stdout, cannot be opened by its name
+    file.setFileName(path);
     if (!file.open(mode))
         throw EFCreateError(fileName);
 }

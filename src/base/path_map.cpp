@@ -5,6 +5,7 @@
 
 #include <QDir>
 #include <QFile>
+#include <QMimeDatabase>
 #include <QStandardPaths>
 
 #include <filesystem>
@@ -291,6 +292,23 @@ std::optional<QString> ResolveLinks(const QString &absolutePath)
     }
     return result;
 }
+
+// Also with other extensions: "jpg" is "jpeg".
+bool HasSameType(const QString &fileA, const QString &fileB)
+{
+    const QMimeType type = QMimeDatabase().mimeTypeForFile(fileA, QMimeDatabase::MatchExtension);
+    return !type.isDefault() && type == QMimeDatabase().mimeTypeForFile(fileB, QMimeDatabase::MatchExtension);
+}
+
+// The nearest folder around a path that holds a project file or a database. What lies around the user's home is none.
+QString FindCatalogueFolder(QString folder)
+{
+    for (const QString home = QDir::homePath(); !PathMap::IsInside(folder, home); folder = QFileInfo(folder).path()) {
+        if (!QDir(folder).entryList({u"*.cvk"_s, u"*.mv.db"_s}, QDir::Files).isEmpty())
+            return folder;
+    }
+    return {};
+}
 } // namespace
 
 QString PathMap::ToNative(const QString &path)
@@ -352,6 +370,20 @@ QString PathMap::FollowLinks(const QString &path)
 {
     const std::optional<QString> resolved = ResolveLinks(QDir::cleanPath(QDir().absoluteFilePath(MapDrive(path))));
     return resolved && resolved->isEmpty() ? u"/"_s : resolved.value_or(QString());
+}
+
+bool PathMap::LeadsAstray(const QString &path, const QString &place, const QString &folder)
+{
+    const QFileInfo named(path);
+    const QString extension = QFileInfo(place).suffix();
+    const bool isHidden = place.contains("/."_L1) && !path.contains("/."_L1);
+    if (place == path || (!isHidden && !extension.isEmpty() && SameTextNoCase(extension, named.suffix())))
+        return false;
+    // Whole folders can lie on another disk.
+    if (!isHidden && (!named.isSymbolicLink() || named.isDir() || HasSameType(path, place)))
+        return false;
+    const QString own = folder.isEmpty() ? FindCatalogueFolder(named.absolutePath()) : folder;
+    return !own.isEmpty() && !IsInside(own, place);
 }
 
 bool PathMap::IsInside(const QString &folder, const QString &path)

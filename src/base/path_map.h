@@ -27,6 +27,11 @@ void SetServer(const QString &name, const QString &nativeFolder);
 // The native path to which the links in a path lead, also where nothing is yet; empty when they lead in a circle.
 QString FollowLinks(const QString &path);
 
+// Whether links lead from a native path to a place outside of its folder that no author means: a file of another type,
+// or a hidden one. A stranger can have sent them, or a colleague put them there, to reach what belongs to whoever uses
+// the catalogue. All that opens files asks this of those in a catalogue's folder; for others it has to be given.
+bool LeadsAstray(const QString &path, const QString &place, const QString &folder = {});
+
 // Whether a path, after "..", links and letter case are resolved, lies in the folder or is the folder itself. Whatever
 // is unpacked, downloaded or imported is written only after this test. A relative path is taken from the folder.
 bool IsInside(const QString &folder, const QString &path);

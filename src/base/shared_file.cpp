@@ -63,17 +63,14 @@ void SyncFolder(const QByteArray &folder)
 }
 } // namespace
 
-QString FollowOwnLinks(QString path)
+QString FollowOwnLinks(const QString &path)
 {
-    if (geteuid() == 0 && qEnvironmentVariableIsSet("PKEXEC_UID"))
+    if ((geteuid() == 0 && qEnvironmentVariableIsSet("PKEXEC_UID")) || !QFileInfo(path).isSymbolicLink())
         return path;
-    for (int depth = 0; depth < 40; ++depth) {
-        const QFileInfo info(path);
-        if (!info.isSymbolicLink())
-            return path;
-        path = info.symLinkTarget();
-    }
-    throw EFCreateError(path, ELOOP);
+    const QString place = PathMap::FollowLinks(path);
+    if (place.isEmpty() || PathMap::LeadsAstray(path, place))
+        throw EFCreateError(path, ELOOP);
+    return place;
 }
 
 void TakeRights(const QString &fileName, const QString &from)

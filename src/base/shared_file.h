@@ -18,9 +18,10 @@ class TVakLog;
 void ReplaceAtomically(const QString &fileName, const std::function<void(QIODevice &)> &write);
 void ReplaceAtomically(const QString &fileName, const QByteArray &content);
 
-// The file that a native path leads to by links, also when that does not exist yet. Who writes with administrator
-// rights for somebody else replaces the link: others may have put it there.
-QString FollowOwnLinks(QString path);
+// The file that a native path leads to by links, also when that does not exist yet. Raises EFCreateError for links that
+// PathMap::LeadsAstray tells. Who writes with administrator rights for somebody else replaces the link: others may have
+// put it there.
+QString FollowOwnLinks(const QString &path);
 
 struct CopiedFile {
     mode_t mode; // whoever may read the copy can run it, if the original can be run

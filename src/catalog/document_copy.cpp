@@ -6,7 +6,6 @@
 #include "base/html_document.h"
 #include "base/path_copy.h"
 #include "base/path_map.h"
-#include "base/shared_file.h"
 #include "base/text_files.h"
 #include "base/translation.h"
 #include "catalog/document_links.h"
@@ -149,9 +148,9 @@ bool CopyDocumentWithReferences(const QString &source, const QString &target, co
         folder = UniExtractFileDir(source);
     QString current = source;
     try {
-        const QFileInfo linked(FollowOwnLinks(PathMap::ToNative(source)));
-        if (!folder.isEmpty() && !SameTextNoCase(linked.suffix(), GetFileExtWithoutDot(source)))
-            throw EFOpenError(source, ELOOP); // authors collect documents by links, too
+        // Authors collect documents by links, too.
+        if (PathMap::LeadsAstray(PathMap::ToNative(source), PathMap::FollowLinks(source), folder))
+            throw EFOpenError(source, ELOOP);
         UniForceDirectories(UniExtractFileDir(target));
         const bool isProgram = IsExecutableDocument(source);
         if (isProgram && !SameTextNoCase(UniExtractFileDir(source), options.sharedFolder)) {

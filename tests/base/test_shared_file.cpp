@@ -170,6 +170,52 @@ TEST(SharedFile, AdministratorsForOthersReplaceLinks)
     EXPECT_EQ(ReadAll(link), "new");
 }
 
+// A stranger's catalogue can bring links to what its reader has. Links of people stand elsewhere, or mean the same.
+TEST(SharedFile, LinksInCataloguesLeadNoFileAstray)
+{
+    const QTemporaryDir folder;
+    const auto at = [&](const QString &name) { return folder.filePath(name); };
+    ASSERT_TRUE(QDir().mkpath(at(u"catalogue/Data"_s)) && QDir().mkpath(at(u"own/.ssh"_s)));
+    for (const QString &file : {u"catalogue/Vak.cvk"_s, u"catalogue/notes"_s, u"own/key"_s, u"own/a.png"_s,
+                                u"own/a.jpeg"_s, u"own/.ssh/id.png"_s})
+        WriteStringToFile(PathMap::FromNative(at(file)), "own");
+    const struct {
+        QString link, target;
+        bool leadsAstray;
+    } cases[] = {
+        {u"catalogue/Data/x.xmlz"_s, u"own/key"_s, true},   {u"catalogue/new.idx"_s, u"own/missing"_s, true},
+        {u"catalogue/b.png"_s, u"own/.ssh/id.png"_s, true}, {u"catalogue/a.png"_s, u"own/a.png"_s, false},
+        {u"catalogue/a.jpg"_s, u"own/a.jpeg"_s, false},     {u"catalogue/latest.pdf"_s, u"catalogue/notes"_s, false},
+        {u"own/latest.pdf"_s, u"own/key"_s, false}};
+    for (const auto &[link, target, leadsAstray] : cases) {
+        SCOPED_TRACE(link.toStdString());
+        ASSERT_TRUE(QFile::link(at(target), at(link)));
+        const QString name = PathMap::FromNative(at(link));
+        QFile file;
+        const auto tryAll = [&] {
+            WriteStringToFile(name, "written");
+            OpenToWrite(file, name, QIODevice::Append);
+            file.close();
+            OpenToRead(file, name);
+            file.close();
+        };
+        if (!leadsAstray) {
+            EXPECT_NO_THROW(tryAll());
+            EXPECT_EQ(ReadAll(at(target)), "written");
+            continue;
+        }
+        EXPECT_THROW(WriteStringToFile(name, "written"), EFCreateError);
+        EXPECT_THROW(OpenToWrite(file, name, QIODevice::Append), EFCreateError);
+        EXPECT_THROW(OpenToRead(file, name), EFOpenError);
+        EXPECT_EQ(QFile::exists(at(target)), target != "own/missing"_L1);
+    }
+    // A folder as a whole can lie on another disk.
+    ASSERT_TRUE(QFile::link(at(u"own"_s), at(u"catalogue/Lucene"_s)));
+    EXPECT_TRUE(FileLock::TryLock(PathMap::FromNative(at(u"catalogue/Lucene"_s)), FileLock::Exclusive));
+    WriteStringToFile(PathMap::FromNative(at(u"catalogue/Lucene/segments_1"_s)), "index");
+    EXPECT_EQ(ReadAll(at(u"own/segments_1"_s)), "index");
+}
+
 // Whoever may write in a shared folder can put something else in the place of a lock.
 TEST(SharedFile, LocksFollowNoLinks)
 {
