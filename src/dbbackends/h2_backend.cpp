@@ -410,7 +410,7 @@ void TVakDbsDataBaseH2::OfferOlderState(Database &database)
 bool TVakDbsDataBaseH2::LockFiles(Database &database, bool write)
 {
     const QString file = database.folder + u'\\' + database.name;
-    const bool isNew = !database.wasOpen && !IsExistingFile(file + u".mv.db"_s);
+    const bool isNew = !database.wasOpen && !PathExists(file + u".mv.db"_s);
     if (isNew) {
         if (IsExistingFile(file + u".h2.db"_s) || IsExistingFile(file + u".data.db"_s))
             throw CVException(TranslateWideText(u"!!Die Datenbank hat das Format einer älteren Version:"_s) + u' ' +
@@ -540,7 +540,8 @@ void TVakDbsDataBaseH2::Compact(Database &database)
         attempt([&] { database.lock->Cleanup(); });
         return;
     }
-    attempt([&] { CompactH2File(file, database.password); });
+    // What it writes takes the place of the file, not of a link to it.
+    attempt([&] { CompactH2File(PathMap::FromNative(PathMap::FollowLinks(file)), database.password); });
 }
 
 void TVakDbsDataBaseH2::CompactSeveralFiles(const Database &database)

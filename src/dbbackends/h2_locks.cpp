@@ -10,6 +10,8 @@
 
 #include <QRegularExpression>
 
+#include <sys/stat.h>
+
 namespace
 {
 const QString announcementKind = u".waitforwrite"_s;
@@ -22,12 +24,34 @@ const QString copyKind = u".tmp"_s;
 const QString bookkeepingKind = u".tempdbs"_s;
 const QString bookkeepingSection = u"Database"_s;
 const QString activeCopyKey = u"ActTemp"_s;
+
+// Whoever may write the file may also make others beside it. All users must come to the same answer.
+bool HasRightsOfFolder(const QString &nativeFile)
+{
+    struct stat file, folder;
+    return stat(QFile::encodeName(nativeFile).constData(), &file) == 0 &&
+           stat(QFile::encodeName(QFileInfo(nativeFile).path()).constData(), &folder) == 0 &&
+           file.st_uid == folder.st_uid && !(file.st_mode & ~folder.st_mode & 022) &&
+           (file.st_gid == folder.st_gid || !(file.st_mode & 020));
+}
+
+// An administrator can have linked the file to a larger disk. All that belongs to it then lies there, where nobody who
+// sends a catalogue with such a link can have put anything.
+QString FindHome(const QString &folder, const QString &name)
+{
+    const QString file = u'/' + name + u".mv.db"_s;
+    const QString place = PathMap::FollowLinks(folder + file);
+    if (PathMap::LeadsAstray(PathMap::ToNative(folder + file), place)) // H2 would begin a database in an empty file
+        throw EFOpenError(folder + file, ELOOP);
+    const QString home = place.chopped(file.size());
+    const bool isLinked = place.endsWith(file) && home != PathMap::FollowLinks(folder);
+    return isLinked && HasRightsOfFolder(place) ? PathMap::FromNative(home) : folder;
+}
 } // namespace
 
 TH2LockObject::TH2LockObject(const QString &folder, const QString &name, bool readOnly, bool allowTempCopy)
-    : m_folder(folder), m_name(name), m_readOnly(readOnly),
-      // A file that is linked to another disk stays the only one.
-      m_allowTempCopy(allowTempCopy && PathMap::IsInside(folder, folder + u'\\' + name + u".mv.db"_s))
+    : m_folder(FindHome(folder, name)), m_name(name), m_readOnly(readOnly),
+      m_allowTempCopy(allowTempCopy && PathMap::IsInside(m_folder, m_folder + u'\\' + name + u".mv.db"_s))
 {
 }
 

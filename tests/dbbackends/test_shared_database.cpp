@@ -251,7 +251,9 @@ TEST(SharedDatabase, WritersGoOnWithACopyWhenReadersStay)
     ASSERT_EQ(chmod(qPrintable(folder.Native()), 0770), 0);
     ASSERT_EQ(chmod(qPrintable(folder.Native(database)), 0660), 0);
     const auto makeLock = [&] { return std::make_unique<TH2LockObject>(folder.Path(), u"TSLocal"_s, false, true); };
-    const auto reader = makeLock();
+    const StoredTempDir other; // whose file an administrator has linked to this disk
+    ASSERT_TRUE(QFile::link(folder.Native(database), other.Native(database)));
+    const auto reader = std::make_unique<TH2LockObject>(other.Path(), u"TSLocal"_s, false, true);
     const auto writer = makeLock();
     reader->LockForRead();
     makeLock()->LockForRead(); // beside the other
