@@ -66,28 +66,36 @@ QStringList ExpandFileNames(const AutomationJob &job, QStringList texts)
         std::ranges::transform(files, files.begin(), expand);
         text = u'<' + files.join(u'|') + u'>';
     }
+    // Whoever names the log may lead it anywhere by a link. A device, such as /dev/stdout, has no other name.
+    if (job.logFile < texts.size()) {
+        QString &log = texts[job.logFile];
+        if (const QFileInfo info(log); info.isSymLink() && (info.isFile() || !info.exists()))
+            log = PathMap::FollowLinks(log);
+    }
     return texts;
 }
 
 JobLog::JobLog(const AutomationJob &job, const QStringList &texts)
     : m_fileName(PathMap::FromNative(ExpandFileNames(job, texts).value(job.logFile)))
 {
-    if (!m_fileName.isEmpty())
-        DeleteFileQuiet(m_fileName);
+    const QString path = PathMap::ToNative(m_fileName);
+    if (QFileInfo(path).isFile() && !QFile::remove(path)) // in a folder of others
+        QFile::resize(path, 0);
 }
 
 void JobLog::Complete(QStringList messages) const
 {
     if (m_fileName.isEmpty())
         return;
-    const bool isWritten = IsExistingFile(m_fileName);
+    const QFileInfo log(PathMap::ToNative(m_fileName));
+    const bool isWritten = log.exists() && (!log.isFile() || log.size() > 0);
     if (!isWritten && messages.isEmpty())
         messages << TranslateText(u"!!Es gab nichts zu tun."_s);
     if (messages.isEmpty() || (isWritten && IsXmlFile(m_fileName))) // lines would damage that of an import of updates
         return;
-    TUnicodeFileWriter log;
-    log.OpenFile(m_fileName, true);
+    TUnicodeFileWriter file;
+    file.OpenFile(m_fileName, true);
     for (const QString &message : std::as_const(messages))
-        log.WriteLine(message);
-    log.CloseFile();
+        file.WriteLine(message);
+    file.CloseFile();
 }

@@ -1,5 +1,8 @@
 #include "hostlink/automation_jobs.h"
 
+#include "base/text_files.h"
+#include "support/stored_temp_dir.h"
+
 // As everywhere on a command line; only the texts that name files change.
 TEST(AutomationJobs, NameFilesFromTheCurrentFolder)
 {
@@ -19,4 +22,22 @@ TEST(AutomationJobs, NameFilesFromTheCurrentFolder)
     };
     for (const auto &[job, texts, expanded] : cases)
         EXPECT_EQ(ExpandFileNames(*FindAutomationJob(job), texts), expanded);
+}
+
+// As an administrator has them: the device of standard output, and a log that always has the same name.
+TEST(AutomationJobs, WriteLogsThroughLinks)
+{
+    const StoredTempDir folder;
+    folder.Write(u"2026"_s, "former");
+    ASSERT_EQ(mkfifo(qPrintable(folder.Native(u"device"_s)), 0600), 0);
+    for (const QString &target : {u"2026"_s, u"device"_s}) {
+        const QString link = folder.Native(target + u".log"_s);
+        ASSERT_TRUE(QFile::link(folder.Native(target), link));
+        const JobLog log(*FindAutomationJob("ImportDocumentation"), {{}, {}, link});
+        EXPECT_TRUE(QFileInfo(link).isSymLink()) << qPrintable(target);
+        if (target == "2026"_L1)
+            log.Complete({u"new"_s});
+    }
+    EXPECT_EQ(ReadTextLines(folder.Path(u"2026"_s)), QStringList(u"new"_s));
+    EXPECT_TRUE(QFileInfo::exists(folder.Native(u"device"_s)));
 }
