@@ -28,6 +28,9 @@
 namespace
 {
 const QString mediumData = u"\\Data"_s;
+// Dealers install it with administrator rights, and a stranger's catalogue can name the viewer: only the program's own
+// goes along.
+const QString packageName = u"machine-catalogue.deb"_s;
 
 void ShowStep(RunReport &report, const QString &text, const QString &title)
 {
@@ -244,14 +247,12 @@ bool TVakStandardCDCreator::CopyViewer(const QString &program, QStringList exclu
         for (const auto libraries : {"\\lib"_L1, "\\rt"_L1})
             DeleteFolder(m_order.targetFolder + libraries);
     }
-    // Dealers install it with administrator rights, and a stranger's catalogue can name the viewer.
-    const QString package = u"\\machine-catalogue.deb"_s;
-    exclusions << u"*.deb"_s;
+    const QString source = StripTrailingDelimiters(UniExtractFileDir(program));
+    exclusions << packageName;
     QStringList outdated;
     TCVPathCopy copy;
     copy.Caption = TranslateWideText(u"!!Kopieren"_s);
     copy.ExcludedFolders = exclusions;
-    const QString source = StripTrailingDelimiters(UniExtractFileDir(program));
     const bool isFormerDeleted = IsMediumUnfinished(m_folder);
     copy.Accepts = [&](const QString &file) {
         if (IsOldPluginDll(file)) {
@@ -263,13 +264,26 @@ bool TVakStandardCDCreator::CopyViewer(const QString &program, QStringList exclu
         return true;
     };
     const bool allCopied = copy.Execute(source, m_order.targetFolder, m_report);
-    if (const QString own = FindInstalled(u"CdViewer"_s) + package;
-        IsExistingFile(source + package) && !UniCopyFile(own, m_order.targetFolder + package, false))
-        m_report.Message(
-            WideFormatText(TranslateWideText(u"!!Datei %s kann nicht kopiert werden"_s), {PathMap::ToNative(own)}),
-            mlWarning);
+    if (IsExistingFile(source + u'\\' + packageName))
+        CopyOwnPackage();
     ReportOutdatedPlugins(outdated + ListOldPluginDlls(m_folder));
     return allCopied;
+}
+
+void TVakStandardCDCreator::CopyOwnPackage()
+{
+    const QString folder = FindInstalled(u"CdViewer"_s);
+    const QString package = folder + u'\\' + packageName;
+    if (IsExistingFile(package))
+        CopyFileWithProgress(package, m_order.targetFolder + u'\\' + packageName);
+    else
+        m_report.Message(
+            WideFormatText(TranslateWideText(u"!!%s fehlt auf dem Medium. Das aus dem Viewerverzeichnis kann "
+                                             "von jemand anderem stammen, und Händler installieren es mit "
+                                             "Administratorrechten. Ist es Ihres, so kopieren Sie es nach %s, "
+                                             "und erstellen Sie das Medium noch einmal."_s),
+                           {packageName, PathMap::ToNative(folder)}),
+            mlWarning);
 }
 
 void TVakStandardCDCreator::ReportOutdatedPlugins(const QStringList &files)

@@ -71,6 +71,7 @@ private:
     bool CheckViewer(const QString &program);
     bool CheckIsOfAuthor(const QString &program);
     bool CopyViewer(const QString &program, QStringList exclusions, const QString &startText);
+    void CopyOwnPackage();
     void ReportOutdatedPlugins(const QStringList &files);
     bool CopyPluginData();
     void WriteContentTimes(TVakConfig &target);
