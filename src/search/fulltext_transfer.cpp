@@ -119,9 +119,16 @@ SharedIndex::~SharedIndex()
     ShareFilesOf(m_folder);
 }
 
-bool ChangeIndex(const QString &folder, bool rebuild, RunReport &report,
+bool ChangeIndex(const QString &indexFolder, bool rebuild, RunReport &report,
                  const std::function<bool(const QString &folder)> &write)
 {
+    // An administrator can have linked it to a larger disk, and a stranger to what somebody has there.
+    const QFileInfo named(PathMap::ToNative(indexFolder));
+    const QString folder = named.isSymLink() ? PathMap::FromNative(PathMap::FollowLinks(indexFolder)) : indexFolder;
+    if (named.isSymLink() && !IndexExists(folder) && !QDir(named.filePath()).isEmpty()) {
+        report.Message(EFCreateError(indexFolder, ELOOP).Message(), mlError);
+        return false;
+    }
     const auto lock = FileLock::TryLock(folder, FileLock::Exclusive);
     if (!lock) {
         Tell(report, writtenByOthers, mlError);
@@ -129,6 +136,10 @@ bool ChangeIndex(const QString &folder, bool rebuild, RunReport &report,
     }
     const QString old = folder + u"_Old"_s;
     const QString newFolder = folder + u"_Merge"_s;
+    for (const QString &own : {old, newFolder}) {
+        if (QFileInfo(PathMap::ToNative(own)).isSymLink())
+            UniDeleteFile(own);
+    }
     if (!UniDirectoryExists(folder) && IndexExists(old))
         UniRenameFile(old, folder);
     else

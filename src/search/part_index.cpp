@@ -121,7 +121,8 @@ void PartIndexWriter::OpenFiles()
     TVakConfig &config = m_database.GetConfig();
     const QString folder = GetMatIndexFolder(config);
     UniForceDirectories(folder);
-    DeleteFilesInDirectory(folder, u"*.idx"_s, false, true); // of a program that was ended
+    // Of a program that was ended. The folder can be a link to one of somebody's own.
+    DeleteFilesInDirectory(folder, u"*."_s + QString(m_build.GetIdentifier().size(), u'?') + u".idx"_s, false, false);
 
     const auto open = [&](const QString &name) {
         return std::make_unique<TVakMatSearchIndexFile>(folder, name, m_build.GetIdentifier());
@@ -165,7 +166,7 @@ void PartIndexWriter::Run()
         return;
 
     for (const QString &mask : {u"*.idx.gzip.crypt"_s, u"*.idx.gzip"_s})
-        DeleteFilesInDirectory(GetMatIndexFolder(m_database.GetConfig()), mask, false, true);
+        DeleteFilesInDirectory(GetMatIndexFolder(m_database.GetConfig()), mask, false, false);
     m_keys->Finish(m_password);
     for (const Column &column : m_columns) {
         for (const auto &file : column.files)
