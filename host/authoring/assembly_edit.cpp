@@ -253,6 +253,22 @@ void AssemblyEdit::ImportSheet(const QString &fileName)
     m_node.GetSheets().AddSheet().SetImage(key);
 }
 
+// Whether one of them leads to an entry of the parts list.
+bool AssemblyEdit::HasPosition(THotSpotListe &hotspots)
+{
+    const auto levels = m_database.GetConfig().GetStuecklistenDescription();
+    const TEbenenDaten *level = levels->GetEbene(m_node.GetHeader().GetKEbene());
+    const QString field = level ? level->KeyFeld.section(u'.', 1) : QString();
+    QSet<QString> positions;
+    for (int i = 0; i < m_node.GetPartsList().Count(); ++i)
+        positions << m_node.GetPartsList().GetEntry(i).GetRecord().ValueOrEmpty(field);
+    for (int i = 0; i < hotspots.Count(); ++i) {
+        if (positions.contains(hotspots.GetHotSpot(i).GetRecord().Value(u"L_TEXT"_s)))
+            return true;
+    }
+    return false;
+}
+
 void AssemblyEdit::ReplaceFile(EditedDrawing &drawing, const QString &fileName)
 {
     const bool isSvg = IsSvgFileExt(GetFileExtWithoutDot(fileName));
@@ -271,10 +287,13 @@ void AssemblyEdit::ReplaceFile(EditedDrawing &drawing, const QString &fileName)
     THotSpotListe &hotspots = drawing.GetFile().GetHotSpots();
     THotSpotListe own = hotspots;
     own.BuildFromDrawing(fileName);
-    if (own.Count() > 0)
-        hotspots = own;
+    const bool isTitleOnly = isSvg && HasPosition(hotspots) && !HasPosition(own); // its numbers are outlines
+    if (own.Count() > 0 && !isTitleOnly)
+        hotspots.MakeEmpty();
     else if (hotspots.Count() > 0)
         MoveHotspots(hotspots, GetContent(drawing), content);
+    if (hotspots.Count() == 0)
+        hotspots = own;
     drawing.newFiles[drawing.file] = fileName;
     drawing.contents[drawing.file] = content;
     if (!missing.isEmpty())

@@ -38,8 +38,9 @@ public:
     const PoolDrawing &GetContent(EditedDrawing &drawing); // of the file that is shown
     // On a new sheet; the drawing is named after the file.
     void ImportSheet(const QString &fileName);
-    // The drawing gets the hotspots that the file brings. When it has none, those that are there stay where they are
-    // seen, unless one of the two drawings is a model. Raises CVException for a file that is no drawing.
+    // The drawing gets the hotspots that the file brings. When it has none, or an SVG drawing only texts that are no
+    // positions while there are some, those that are there stay where they are seen, unless one of the two drawings is
+    // a model. Raises CVException for a file that is no drawing.
     void ReplaceFile(EditedDrawing &drawing, const QString &fileName);
     // The same as a further file, for people who read that language. It begins with the hotspots of the one shown.
     void AddFile(EditedDrawing &drawing, const QString &language, const QString &fileName);
@@ -63,6 +64,7 @@ public:
 
 private:
     VersionedKey FindFreeDrawing(const QString &fileName);
+    bool HasPosition(THotSpotListe &hotspots);
     static bool IsModified(EditedDrawing &drawing);
     void SaveDrawing(EditedDrawing &drawing, QStringList &messages);
     QStringList MergeOthersNumber(TKatalogKnoten &node, bool keepMine, VersionedKey &renamed);

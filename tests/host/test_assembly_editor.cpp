@@ -298,9 +298,10 @@ TEST(AssemblyEditor, HotspotsStayAtTheirPlacesWhenAPictureBringsNone)
     const QString doubled = catalogue.folder.Path(u"doubled.png"_s);
     const QImage picture(PathMap::ToNative(scan));
     ASSERT_TRUE(picture.scaled(picture.size() * 2).save(PathMap::ToNative(doubled)));
-    const QString outlines = catalogue.folder.Write(
-        u"outlines.svg"_s,
-        "<svg xmlns='http://www.w3.org/2000/svg' viewBox='-10 20 400 400'><path d='M0 0h9v9'/></svg>");
+    const QString outlines =
+        catalogue.folder.Write(u"outlines.svg"_s,
+                               "<svg xmlns='http://www.w3.org/2000/svg' viewBox='-10 20 400 400'><path d='M0 0h9v9'/>"
+                               "<text y='99'>Pump 2027</text></svg>"); // a title, and numbers that are no texts
 
     AssemblyEdit edit(catalogue.database, {u"FA-200"_s});
     EditedDrawing &drawing = edit.GetDrawing(edit.GetNode().GetSheets().GetDrawing(0));
