@@ -227,7 +227,7 @@ void SheetPage::ReplaceFile()
 {
     const VersionedKey drawing = GetDrawing()->entry.GetSavedKey();
     const VersionedKey assembly = m_edit.GetNode().GetHeader().GetSavedKey();
-    const QStringList others = GetDrawingUses(m_form.GetDbs(), drawing, assembly);
+    const QStringList others = drawing.IsEmpty() ? QStringList() : GetDrawingUses(m_form.GetDbs(), drawing, assembly);
     const QString question = TranslateText(u"!!Diese Baugruppen zeigen die Zeichnung \"%1\" auch. Soll sie überall ein "
                                            "neues Bild bekommen?"_s);
     if (!others.isEmpty() &&
