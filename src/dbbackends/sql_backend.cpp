@@ -389,12 +389,12 @@ std::unique_ptr<ResultSet> TVakDbsDataBaseSQL::Select(const QString &table, cons
                                                       const QStringList &values, const SqlSession **used)
 {
     for (;;) {
-        SqlSession &session = table.isEmpty() ? GetSessionForSql(sql) : GetSession(table, false);
-        if (used)
-            *used = &session;
         try {
+            SqlSession &session = table.isEmpty() ? GetSessionForSql(sql) : GetSession(table, false);
+            if (used)
+                *used = &session;
             return session.Select(table.isEmpty() ? AdaptSql(sql) : sql, values);
-        } catch (const ECVJNIException &) {
+        } catch (const CVException &) {
             if (!IsReplaced())
                 throw;
         }

@@ -15,6 +15,7 @@ import org.h2.jdbc.JdbcConnection;
 import org.h2.message.DbException;
 import org.h2.mvstore.Cursor;
 import org.h2.mvstore.DataUtils;
+import org.h2.mvstore.FileStore;
 import org.h2.mvstore.MVMap;
 import org.h2.mvstore.MVStore;
 import org.h2.mvstore.MVStoreException;
@@ -224,28 +225,33 @@ public final class H2File {
     private enum State { SOUND, IN_TRANSACTION, LACKS_LAST_CHANGES, UNREADABLE, LOST }
 
     public static int findState(String file, String password) {
-        return stateOf(file, password).ordinal();
+        State state = stateOf(file, password, false);
+        return (state == State.LACKS_LAST_CHANGES ? stateOf(file, password, true) : state).ordinal();
     }
 
-    private static State stateOf(String file, String password) {
-        if (FileUtils.size(file) == 0) { // MVStore would keep it locked
-            return State.UNREADABLE;
-        }
+    /** As H2 would open it, or in its last whole state. */
+    private static State stateOf(String file, String password, boolean recovers) {
+        FileStore opened = new FileStore(); // MVStore would leave its own one locked when others empty the file meanwhile
         try {
-            try (MVStore store = builder(file, password).readOnly().open()) {
-                if (!lacksLastState(store)) {
-                    boolean isInTransaction = store.getMapNames().stream()
-                            .anyMatch(map -> map.startsWith(TransactionStore.UNDO_LOG_NAME_PREFIX) && store.hasData(map));
-                    return isInTransaction ? State.IN_TRANSACTION : State.SOUND;
+            opened.open(file, true, keyOf(password));
+            MVStore.Builder builder = new MVStore.Builder().fileStore(opened).autoCommitDisabled().readOnly();
+            try (MVStore store = (recovers ? builder.recoveryMode() : builder).open()) {
+                if (recovers) {
+                    // Half a file may only have the state before the first table was made.
+                    boolean hasTables = store.getMapNames().stream().anyMatch(map -> map.matches("table\\.[1-9].*"));
+                    return hasTables ? State.LACKS_LAST_CHANGES : State.LOST;
                 }
+                if (lacksLastState(store)) {
+                    return State.LACKS_LAST_CHANGES;
+                }
+                boolean isInTransaction = store.getMapNames().stream()
+                        .anyMatch(map -> map.startsWith(TransactionStore.UNDO_LOG_NAME_PREFIX) && store.hasData(map));
+                return isInTransaction ? State.IN_TRANSACTION : State.SOUND;
             }
-            try (MVStore store = builder(file, password).readOnly().recoveryMode().open()) {
-                // Half a file may only have the state before the first table was made.
-                boolean hasTables = store.getMapNames().stream().anyMatch(map -> map.matches("table\\.[1-9].*"));
-                return hasTables ? State.LACKS_LAST_CHANGES : State.LOST;
-            }
-        } catch (MVStoreException | NonWritableChannelException e) { // the second when it was emptied just now
+        } catch (MVStoreException | NonWritableChannelException e) { // the second for an empty file
             return State.UNREADABLE;
+        } finally {
+            opened.close();
         }
     }
 
@@ -288,14 +294,20 @@ public final class H2File {
 
     static MVStore.Builder builder(String file, String password) {
         MVStore.Builder builder = new MVStore.Builder().fileName(file).autoCommitDisabled();
-        if (!password.isEmpty()) {
-            // The database takes it up to the first blank, and only the lower byte of each character.
-            char[] key = password.split(" ", 2)[0].toCharArray();
-            for (int i = 0; i < key.length; i++) {
-                key[i] &= 0xff;
-            }
-            builder.encryptionKey(key);
+        char[] key = keyOf(password);
+        return key == null ? builder : builder.encryptionKey(key);
+    }
+
+    /** Null for a file that is not encrypted. */
+    private static char[] keyOf(String password) {
+        if (password.isEmpty()) {
+            return null;
         }
-        return builder;
+        // The database takes it up to the first blank, and only the lower byte of each character.
+        char[] key = password.split(" ", 2)[0].toCharArray();
+        for (int i = 0; i < key.length; i++) {
+            key[i] &= 0xff;
+        }
+        return key;
     }
 }
