@@ -82,6 +82,18 @@ bool ReplaceIndex(const QString &folder, const QString &by, const QString &old)
     return true;
 }
 
+// File by file, for a folder that cannot be exchanged.
+bool ReplaceFilesOfIndex(const QString &folder, const QString &by)
+{
+    for (const QString &file : ListFilesInDirectory(folder, u"*"_s)) {
+        if (IsOfIndex(file))
+            UniDeleteFile(file);
+    }
+    return std::ranges::all_of(ListFilesInDirectory(by, u"*"_s), [&](const QString &file) {
+        return UniRenameFile(file, folder + u'\\' + UniExtractFileName(file));
+    });
+}
+
 bool CopyDocument(TCVLuceneBase &writer, TCVLucene &reader, const QString &key, RunReport &report)
 {
     const QString content = reader.GetContent(key);
@@ -124,8 +136,9 @@ bool ChangeIndex(const QString &indexFolder, bool rebuild, RunReport &report,
 {
     // An administrator can have linked it to a larger disk, and a stranger to what somebody has there.
     const QFileInfo named(PathMap::ToNative(indexFolder));
-    const QString folder = named.isSymLink() ? PathMap::FromNative(PathMap::FollowLinks(indexFolder)) : indexFolder;
-    if (named.isSymLink() && !IndexExists(folder) && !QDir(named.filePath()).isEmpty()) {
+    const bool isLinked = named.isSymLink();
+    const QString folder = isLinked ? PathMap::FromNative(PathMap::FollowLinks(indexFolder)) : indexFolder;
+    if (isLinked && !IndexExists(folder) && !QDir(named.filePath()).isEmpty()) {
         report.Message(EFCreateError(indexFolder, ELOOP).Message(), mlError);
         return false;
     }
@@ -134,8 +147,10 @@ bool ChangeIndex(const QString &indexFolder, bool rebuild, RunReport &report,
         Tell(report, writtenByOthers, mlError);
         return false;
     }
-    const QString old = folder + u"_Old"_s;
-    const QString newFolder = folder + u"_Merge"_s;
+    // What lies beside a linked folder is somebody else's, or on another disk.
+    const QString prefix = folder + (isLinked ? u"\\_"_s : u"_"_s);
+    const QString old = prefix + u"Old"_s;
+    const QString newFolder = prefix + u"Merge"_s;
     for (const QString &own : {old, newFolder}) {
         if (QFileInfo(PathMap::ToNative(own)).isSymLink())
             UniDeleteFile(own);
@@ -158,7 +173,7 @@ bool ChangeIndex(const QString &indexFolder, bool rebuild, RunReport &report,
             return false;
     }
     Tell(report, u"!!Volltextindex neu aufgebaut. Verschiebe Verzeichnisse"_s);
-    if (ReplaceIndex(folder, newFolder, old))
+    if (isLinked ? ReplaceFilesOfIndex(folder, newFolder) : ReplaceIndex(folder, newFolder, old))
         return true;
     Tell(report, u"!!Fehler beim Verschieben!"_s, mlError);
     return false;

@@ -198,6 +198,23 @@ TEST_F(FulltextMerge, KeepsWhatIsNotOfTheIndex)
     }
 }
 
+// As when an administrator has linked the folder to a larger disk, where its users may write nothing else.
+TEST_F(FulltextMerge, StaysInALinkedFolder)
+{
+    const QString password = u"geheim"_s;
+    Fill(update, {{u"a"_s, u"two"_s}}, password);
+    ASSERT_TRUE(Merge(password));
+    folder.Write(u"disk/index_Old/letter.txt"_s, "own");
+    ASSERT_TRUE(QDir().rename(folder.Native(u"Lucene"_s), folder.Native(u"disk/index"_s)) &&
+                QFile::link(folder.Native(u"disk/index"_s), folder.Native(u"Lucene"_s)));
+    Fill(update, {{u"a"_s, u"three"_s}}, password);
+    EXPECT_TRUE(Merge(password)) << qPrintable(report.messages.join(u'\n'));
+    EXPECT_EQ(Read(folder.Path(u"disk/index"_s), password), (Texts{{u"a"_s, u"three"_s}}));
+    EXPECT_TRUE(QFileInfo(folder.Native(u"Lucene"_s)).isSymLink());
+    EXPECT_EQ(folder.Read(u"disk/index_Old/letter.txt"_s), "own");
+    EXPECT_EQ(QDir(folder.Native(u"disk/index"_s)).entryList(QDir::Dirs | QDir::NoDotAndDotDot), QStringList());
+}
+
 TEST_F(FulltextMerge, ThatFailsChangesNothing)
 {
     Fill(installed, {{u"a"_s, u"one"_s}});
