@@ -300,6 +300,13 @@ bool HasSameType(const QString &fileA, const QString &fileB)
     return !type.isDefault() && type == QMimeDatabase().mimeTypeForFile(fileB, QMimeDatabase::MatchExtension);
 }
 
+// A catalogue can lie in a hidden folder itself, as one that is opened out of an archive does.
+bool IsHiddenFrom(const QString &path, const QString &place)
+{
+    const qsizetype common = std::ranges::mismatch(path, place).in2 - place.begin();
+    return place.indexOf("/."_L1, place.left(common).lastIndexOf(u'/')) >= 0;
+}
+
 // The nearest folder around a path that holds a project file or a database. What lies around the user's home is none.
 QString FindCatalogueFolder(QString folder)
 {
@@ -376,7 +383,7 @@ bool PathMap::LeadsAstray(const QString &path, const QString &place, const QStri
 {
     const QFileInfo named(path);
     const QString extension = QFileInfo(place).suffix();
-    const bool isHidden = place.contains("/."_L1) && !path.contains("/."_L1);
+    const bool isHidden = IsHiddenFrom(path, place);
     if (place == path || (!isHidden && !extension.isEmpty() && SameTextNoCase(extension, named.suffix())))
         return false;
     // Whole folders can lie on another disk.
