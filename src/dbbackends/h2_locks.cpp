@@ -25,14 +25,17 @@ const QString bookkeepingKind = u".tempdbs"_s;
 const QString bookkeepingSection = u"Database"_s;
 const QString activeCopyKey = u"ActTemp"_s;
 
-// Whoever may write the file may also make others beside it. All users must come to the same answer.
+// Whether those who may write the file, and nobody else, may also make others beside it. All users must come to the
+// same answer, and at any time: in a shared folder the file belongs to whoever replaced it last.
 bool HasRightsOfFolder(const QString &nativeFile)
 {
     struct stat file, folder;
-    return stat(QFile::encodeName(nativeFile).constData(), &file) == 0 &&
-           stat(QFile::encodeName(QFileInfo(nativeFile).path()).constData(), &folder) == 0 &&
-           file.st_uid == folder.st_uid && !(file.st_mode & ~folder.st_mode & 022) &&
-           (file.st_gid == folder.st_gid || !(file.st_mode & 020));
+    if (stat(QFile::encodeName(nativeFile).constData(), &file) != 0 ||
+        stat(QFile::encodeName(QFileInfo(nativeFile).path()).constData(), &folder) != 0)
+        return false;
+    const mode_t others = file.st_mode & 022;
+    return others == (folder.st_mode & 022) && (others || file.st_uid == folder.st_uid) &&
+           (others != 020 || file.st_gid == folder.st_gid);
 }
 
 // An administrator can have linked the file to a larger disk. All that belongs to it then lies there, where nobody who

@@ -253,6 +253,8 @@ TEST(SharedDatabase, WritersGoOnWithACopyWhenReadersStay)
     const auto makeLock = [&] { return std::make_unique<TH2LockObject>(folder.Path(), u"TSLocal"_s, false, true); };
     const StoredTempDir other; // whose file an administrator has linked to this disk
     ASSERT_TRUE(QFile::link(folder.Native(database), other.Native(database)));
+    // A colleague has replaced it there.
+    ASSERT_TRUE(geteuid() != 0 || chown(qPrintable(folder.Native(database)), 65534, gid_t(-1)) == 0);
     const auto reader = std::make_unique<TH2LockObject>(other.Path(), u"TSLocal"_s, false, true);
     const auto writer = makeLock();
     reader->LockForRead();
