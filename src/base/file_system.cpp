@@ -49,9 +49,10 @@ void OpenToRead(QFile &file, const QString &fileName, QIODevice::OpenMode extra)
     }
 }
 
+// Sticks and shares on which letter case does not count tell the spelling by which somebody asked first.
 bool IsOpenIn(const QString &place, const QFile &file)
 {
-    return (GetPlace(file) + u'/').startsWith(place + u'/');
+    return (GetPlace(file) + u'/').startsWith(place + u'/', Qt::CaseInsensitive);
 }
 
 void OpenToWrite(QFile &file, const QString &fileName, QIODevice::OpenMode mode)
