@@ -212,6 +212,7 @@ bool PriceImport::Execute()
         for (const auto &used : {Settings::priceCountries, Settings::priceCurrencies})
             m_database.GetConfig().Write(used, {});
     }
+    WarnOfOtherLists();
     OfferPrices(m_database, m_found, m_run);
     return true;
 }
@@ -338,6 +339,22 @@ QString PriceImport::CountryOf(const TVakRecord &price) const
     const QString country = price.Value(u"P_IDKEY"_s);
     const TCurrencyRec *known = m_countries.FindLand(country);
     return country.isEmpty() && !(known && known->Wkz == price.Value(u"P_WKZ"_s)) ? noCountry : country;
+}
+
+// People keep the price list that they have chosen, also when lists begin or cease to name countries.
+void PriceImport::WarnOfOtherLists()
+{
+    TVakConfig &config = m_database.GetConfig();
+    if (m_found.isEmpty() || !HasCountries(m_database) || !config.KeyExists(Settings::priceCountry.key))
+        return;
+    const QString country = config.Read(Settings::priceCountry);
+    const QString chosen = (country.isEmpty() ? noCountry : country) + u'/' + config.GetCurrency();
+    // Who gets an update need not know that it is for another country.
+    const bool isForAll = !(m_found + QStringList(chosen)).filter(noCountry + u'/').isEmpty();
+    if (m_found.contains(chosen) || (m_options.isUpdate && !isForAll))
+        return;
+    const QString text = u"!!Keine Preise für %s dabei. Andere wählen: Datei > \"Preisliste wählen...\""_s;
+    m_run.Message(WideFormatText(TranslateWideText(text), {chosen}), mlWarning);
 }
 
 bool PriceImport::Store(int row, ImportMode mode, const TVakRecord &price, const QStringList &keyFields,

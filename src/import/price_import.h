@@ -68,6 +68,7 @@ private:
     bool CheckNumbers(int row, const QString &number, const QString &schematicNumber);
     std::optional<QString> FormatPrice(int row, const TVakRecord &record);
     QString CountryOf(const TVakRecord &price) const;
+    void WarnOfOtherLists();
     bool Store(int row, ImportMode mode, const TVakRecord &price, const QStringList &keyFields, KeyedRows &rows);
 
     ImportRun &m_run;

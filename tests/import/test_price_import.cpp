@@ -73,6 +73,7 @@ TEST_F(PriceImports, WarnOfWhatLooksLikeThousands)
 TEST_F(PriceImports, OfferPricesWithoutACountry)
 {
     EXPECT_TRUE(Import("T1;5;EUR;\nT2;6;EUR;XX\n"));
+    EXPECT_EQ(logged.filter(u"[W]"_s).filter(u"DE/EUR"_s).size(), 1); // which everybody goes on with
     const TLandCodeRecs countries = [&] {
         TLandCodeRecs list;
         list.LoadFromConfig(config);
