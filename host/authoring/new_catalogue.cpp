@@ -12,6 +12,7 @@
 #include "config/medium_identity.h"
 #include "config/program_settings.h"
 #include "db/model/database_types.h"
+#include "import/price_import.h"
 #include "serialstart/plant_variants.h"
 #include "ui/dialog_frame.h"
 #include "ui/form_helpers.h"
@@ -65,9 +66,9 @@ void WriteSettings(const QString &projectFile, const NewCatalogue &wanted)
     TVakConfigExe config;
     config.SetMainConfigFile(projectFile, true);
     ConfigCache cache(config);
-    for (const QString &key :
-         {u"USER\\BestellAdressen"_s, u"USER\\Bestellung"_s, u"USER\\SNRFilter"_s,
-          u"USER\\Plugin\\BrannokStart\\SetFallbackLanguage"_s, Settings::priceCountry.key, Settings::currency.key})
+    for (const QString &key : {u"USER\\BestellAdressen"_s, u"USER\\Bestellung"_s, u"USER\\SNRFilter"_s,
+                               u"USER\\Plugin\\BrannokStart\\SetFallbackLanguage"_s, Settings::priceCountry.key,
+                               Settings::currency.key, Settings::priceCountries.key, Settings::priceCurrencies.key})
         config.DeleteKey(key);
     // By these two, users' settings and updates tell it from other catalogues.
     config.Write(Settings::programFolder, ReplaceInvalidFileNameChars(wanted.name));
