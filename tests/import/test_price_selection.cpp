@@ -67,6 +67,7 @@ TEST_F(PriceSelection, WhoOnlyLooksChoosesNothing)
 
     config.Write(Settings::priceCountry, u"US"_s);
     config.SetCurrency(u"USD"_s);
+    config.Write(Settings::pricesWithoutCountry, true); // of the last list that was imported
     TFormSelectPreise form(&owner);
     EXPECT_EQ(Rows(form).size(), 2) << "those of the user's language lack it";
     Button(form, u"btnOk"_s).click();

@@ -164,8 +164,7 @@ void TFormSelectPreise::StoreTaxRates()
 int TFormSelectPreise::FindActive() const
 {
     const QString language = GetViewerLanguage();
-    const QString country =
-        GetConfig().Read(Settings::pricesWithoutCountry) ? QString() : GetConfig().Read(Settings::priceCountry);
+    const QString country = m_byCountry->isChecked() ? GetConfig().Read(Settings::priceCountry) : QString();
     const QString currency = GetConfig().GetCurrency();
     const auto isActive = [&](const TCurrencyRec &entry) {
         return entry.Wkz == currency && (entry.Land == country || (country.isEmpty() && entry.Land == noCountry));
