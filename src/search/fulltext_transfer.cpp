@@ -123,7 +123,8 @@ bool CopyDocuments(TCVLuceneBase &writer, TCVLucene &reader, const QSet<QString>
 
 SharedIndex::SharedIndex(const QString &folder) : m_folder(folder)
 {
-    MakeSharedFolder(PathMap::ToNative(folder));
+    if (!MakeSharedFolder(PathMap::ToNative(folder)))
+        throw EFolderCreateError(folder);
 }
 
 SharedIndex::~SharedIndex()
