@@ -90,19 +90,41 @@ QString EnteredItems::SelectStates() const
     return "select %1, sum(STATE) as STATE from (%2) group by %1"_L1.arg(key, rows.join(" union all "_L1));
 }
 
+QString EnteredItems::SelectLost() const
+{
+    return "(%1 union select * from SEEN_%2) except (%3)"_L1.arg(SelectKnown(), GetName(), SelectStates());
+}
+
+QString EnteredItems::SelectKeys(const QString &states) const
+{
+    return "select distinct %1 from (%2)"_L1.arg(Join(m_parts.front().key), states);
+}
+
 QString EnteredItems::SelectChanged(const QString &states, const QString &others) const
 {
-    return "select distinct %1 from ((%2 except %3) union all (%3 except %2))"_L1.arg(Join(m_parts.front().key), states,
-                                                                                      others);
+    return SelectKeys("(%1 except %2) union all (%2 except %1)"_L1.arg(states, others));
+}
+
+QString EnteredItems::SelectNew(const QString &own, const QString &states) const
+{
+    const QString keys =
+        SelectKeys("%1 except %2 except %3 except select * from SEEN_%4"_L1.arg(own, states, SelectKnown(), GetName()));
+    return m_isCustomer
+               ? "%1 union (select O_UID from ORDERTAB intersect select U_ID from %2USERTAB except select U_ID "
+                 "from USERTAB)"_L1.arg(keys, from) // quotations bring theirs
+               : keys;
+}
+
+QString EnteredItems::Keep(SqlSession &session, const QString &name, const QString &select) const
+{
+    session.Execute("drop table if exists "_L1 + name + GetName());
+    session.Execute("create local temporary table %1 as %2"_L1.arg(name + GetName(), select));
+    return "select * from "_L1 + name + GetName();
 }
 
 bool EnteredItems::Choose(SqlSession &session, const QString &keys) const
 {
-    // H2 would look for them again with each row.
-    const QString table = "CHOSEN_"_L1 + GetName();
-    session.Execute("drop table if exists "_L1 + table);
-    session.Execute("create local temporary table %1 as %2"_L1.arg(table, keys));
-    return !session.Select(SelectChosen())->IsEof();
+    return !session.Select(Keep(session, "CHOSEN_"_L1, keys))->IsEof(); // H2 would look for them again with each row
 }
 
 void EnteredItems::Take(SqlSession &session) const
@@ -121,7 +143,12 @@ void EnteredItems::Take(SqlSession &session) const
 
 void EnteredItems::MakeKnown(SqlSession &session) const
 {
-    session.Execute("create table if not exists KNOWN_%1 as %2 with no data"_L1.arg(GetName(), SelectStates()));
+    QStringList key = m_parts.front().key;
+    for (QString &field : key) // another edition can have longer ones
+        field = "cast(%1 as varchar) as %1"_L1.arg(field);
+    for (const auto name : {"KNOWN_"_L1, "SEEN_"_L1})
+        session.Execute("create table if not exists %1 as select %2,STATE from (%3) with no data"_L1.arg(
+            name + GetName(), Join(key), SelectStates()));
 }
 
 QString EnteredItems::GetStamp(SqlSession &session) const
@@ -139,6 +166,17 @@ void EnteredItems::Remember(SqlSession &session, const QString &states) const
 {
     session.Execute("delete from KNOWN_"_L1 + GetName());
     session.Execute("insert into KNOWN_%1 %2"_L1.arg(GetName(), states));
+}
+
+void EnteredItems::Forget(SqlSession &session, const QString &keys, const QString &kept) const
+{
+    session.Execute("delete from KNOWN_%1 where (%2) in (%3) and (%2,STATE) not in (%4)"_L1.arg(
+        GetName(), Join(m_parts.front().key), keys, kept));
+}
+
+void EnteredItems::See(SqlSession &session, const QString &states) const
+{
+    session.Execute("insert into SEEN_%1 select * from (%2) except select * from SEEN_%1"_L1.arg(GetName(), states));
 }
 
 bool EnteredItems::IsTaken(SqlSession &session, const QStringList &key) const

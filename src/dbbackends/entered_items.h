@@ -23,8 +23,16 @@ public:
     QString SelectStates() const;
     // The same as the other database had them once.
     QString SelectKnown() const { return "select * from KNOWN_"_L1 + GetName(); }
+    // What the user has entered, and what he has changed or deleted since, here or in another copy.
+    QString SelectOwn() const { return "%1 except %2"_L1.arg(SelectStates(), SelectKnown()); }
+    QString SelectLost() const;
+    QString SelectKeys(const QString &states) const;
     // The keys of those that differ between two such selects.
     QString SelectChanged(const QString &states, const QString &others) const;
+    // The keys of what has been entered in the other database and never was here.
+    QString SelectNew(const QString &own, const QString &states) const;
+    // Keeps what is selected for as long as the session lives, and returns a select of that.
+    QString Keep(SqlSession &session, const QString &name, const QString &select) const;
 
     // Those with the selected keys, for as long as the session lives. False when there are none.
     bool Choose(SqlSession &session, const QString &keys) const;
@@ -37,6 +45,10 @@ public:
     QString GetStamp(SqlSession &session) const;
     void SetStamp(SqlSession &session, const QString &stamp) const;
     void Remember(SqlSession &session, const QString &states) const;
+    // Those with these keys, but for some of their states.
+    void Forget(SqlSession &session, const QString &keys, const QString &kept) const;
+    // What the user has had does not come again from another copy.
+    void See(SqlSession &session, const QString &states) const;
     // Gives an item a key that is free here and there. Returns its name for people, if that stays as it is.
     QString Rename(SqlSession &session, const QStringList &key) const;
     // Quotations that only this database has get another number where the others use it, too. Returns the new ones.

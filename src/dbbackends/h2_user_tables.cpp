@@ -1,6 +1,7 @@
 #include "dbbackends/h2_user_tables.h"
 
 #include "base/file_system.h"
+#include "base/ini_files.h"
 #include "base/path_map.h"
 #include "base/shared_file.h"
 #include "base/system_environment.h"
@@ -12,7 +13,6 @@
 #include "db/model/table_names.h"
 #include "dbbackends/h2_files.h"
 
-#include <QDir>
 #include <QStorageInfo>
 
 namespace
@@ -52,21 +52,27 @@ QString FindPlace(TVakConfig &config, const QString &data)
            (made > 0 ? QString::number(made) : QString::number(TextChecksum(UpperCaseText(data)), 16));
 }
 
-// Of a place: the path of its copy, none once another one lies there; then the names of the places whose entries it has
-// got, or, with a minus, shall not get.
-const QString notesFile = u"\\Copy.txt"_s;
 const QString discs = u"Discs"_s; // the place that all of them have in common
-QStringList ReadNotes(const QString &place)
-{
-    QByteArray text;
-    ReadFileToString(place + notesFile, text);
-    return QString::fromUtf8(text).split(u'\n');
-}
 
-void WriteNotes(const QString &place, const QString &path, const QStringList &others)
+// Of a place: the path of its copy, and others by their names: whether what he has entered there shall appear here, and
+// in which state it came.
+const QString notesFile = u"\\Copy.ini"_s;
+const QString copySection = u"Copy"_s, pathKey = u"Path"_s, answers = u"Appears"_s, received = u"Received"_s;
+TMsgDlgBtn AskWhetherToShow(QStringList paths, const QString &present, bool isPrivate)
 {
-    UniForceDirectories(place);
-    WriteStringToFile(place + notesFile, (QStringList(path) + others).join(u'\n').toUtf8());
+    for (QString &path : paths) {
+        if (path == present)
+            path = TranslateWideText(u"!!der früheren Kopie an dieser Stelle"_s);
+    }
+    const QString question =
+        TranslateWideText(u"!!Sie haben in einer anderen Kopie dieses Katalogs etwas eingetragen, "
+                          "zum Beispiel Notizen oder Bestellungen. Soll es auch hier erscheinen?"_s);
+    const QString effect = TranslateWideText(isPrivate ? u"!!Andere sehen es erst, wenn Sie hier schreiben dürfen."_s
+                                                       : u"!!Dann können es alle sehen, die diese Kopie benutzen."_s);
+    return MessageDialogOwned(question + u' ' + effect + u"\r\n\r\n"_s +
+                                  TranslateWideText(u"!!Eingetragen haben Sie es in:"_s) + u"\r\n"_s +
+                                  paths.join(u"\r\n"_s),
+                              mtConfirmation, {mbYes, mbNo, mbCancel}, mbCancel);
 }
 } // namespace
 
@@ -125,18 +131,17 @@ void H2UserTables::Find(const QString &table, bool write)
     if (m_place.lock)
         m_catalogue.LookAtRights();
     const bool isReadOnly = GetShared(table).readOnly;
-    const bool isNew = !std::exchange(m_isReceived, true);
     const auto canReturn = [this](const QString &name) {
         return &m_catalogue.DatabaseOf(name) == &m_place && !GetShared(name).readOnly;
     };
-    if (m_place.lock && (isNew || std::ranges::any_of(m_tables, canReturn)))
-        Exchange(table);
+    const bool mustExchange = !std::exchange(m_isReceived, true) || std::ranges::any_of(m_tables, canReturn);
     const auto choose = [&] {
         for (const QString &name : std::as_const(m_tables))
             m_catalogue.m_databaseOf[name] = m_place.lock && GetShared(name).readOnly ? &m_place : &GetShared(name);
     };
     choose(); // windows can show something while the user is asked
-    if (const QStringList others = isNew ? ChooseOthers() : QStringList(); !others.isEmpty())
+    if (const QStringList others = mustExchange ? ChooseOthers() : QStringList();
+        !others.isEmpty() || (mustExchange && m_place.lock))
         Exchange(table, others);
     if (write && (isReadOnly ? !m_place.lock : LacksEntries(table))) {
         Make(isReadOnly ? m_place : m_entries);
@@ -219,111 +224,121 @@ void H2UserTables::Make(Database &database)
         return;
     }
     const auto held = Hold();
-    if (&database == &m_place)
-        WriteNotes(m_place.folder, GetPath(), ReadNotes(m_place.folder).mid(1));
     // It gets its name when it is complete.
-    UseNewFile(database, {}, [&](Database &made) {
-        Receive(made);
-        m_catalogue.Close(made);
-        RenameDatabase(GetFile(made), GetFile(database));
-    });
-    m_catalogue.Prepare(database);
-}
-
-void H2UserTables::UseNewFile(const Database &neighbour, const QString &origin,
-                              const std::function<void(Database &)> &use)
-{
     Database made{u"TSLocalNew"_s};
-    made.folder = neighbour.folder;
+    made.folder = database.folder;
     const auto deleteRest = [&] { DeleteFilesInDirectory(made.folder, u'*' + made.name + u'*', false, false); };
     deleteRest();
     const auto finish = qScopeGuard([&] {
         m_catalogue.Close(made);
         deleteRest();
     });
-    if (!origin.isEmpty()) {
-        TH2LockObject lock(origin, neighbour.name, false, true);
-        lock.LockForRead();
-        CopyDatabase(lock.GetActiveDir() + u'\\' + neighbour.name + u".mv.db"_s, GetFile(made));
-    }
     m_catalogue.Prepare(made);
     m_catalogue.Open(made, true);
     Adapt(made);
-    use(made);
+    Receive(made);
+    m_catalogue.Close(made);
+    if (&database == &m_place)
+        NotePath();
+    RenameDatabase(GetFile(made), GetFile(database));
+    m_catalogue.Prepare(database);
 }
 
+void H2UserTables::NotePath() const
+{
+    TBigIniFile notes(m_place.folder + notesFile, true);
+    if (notes.ReadString(copySection, pathKey) != GetPath())
+        notes.WriteString(copySection, pathKey, GetPath());
+    notes.Finish();
+}
+
+// Those with something new for this copy. Asks until he says Yes or No.
 QStringList H2UserTables::ChooseOthers()
 {
-    const QString places = UniExtractFileDir(m_place.folder) + u'\\', path = GetPath();
-    const auto isInPlace = [&](const QString &name) { return ReadNotes(places + name).constFirst() == path; };
-    const QStringList present = ReadNotes(m_place.folder);
-    if (m_place.lock && present.constFirst() != path) // it has got another name
-        WriteNotes(m_place.folder, path, present.mid(1));
-    // The last one used first: it may have got the entries of others.
-    QStringList names = QDir(PathMap::ToNative(places)).entryList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Time);
-    names.removeOne(UniExtractFileName(m_place.folder));
-    std::ranges::stable_partition(names, isInPlace);
-    QStringList known = present, taken, offered, paths, refused;
+    const QString places = UniExtractFileDir(m_place.folder) + u'\\', own = UniExtractFileName(m_place.folder);
+    const bool isPrivate = IsAllReadOnly();
+    if (m_place.lock)
+        NotePath(); // it may have got another name
+    TBigIniFile notes(m_place.folder + notesFile, true);
+    QStringList names = FindFoldersByMode(places, RelativeTopOnly), chosen;
+    std::ranges::sort(names, std::greater()); // later editions have got what is in the earlier ones
+    TMsgDlgBtn answer = mbNone;
     for (const QString &name : std::as_const(names)) {
-        const QStringList notes = ReadNotes(places + name);
-        if (notes.constFirst().isEmpty() || !IsExistingFile(places + name + u'\\' + m_place.name + u".mv.db"_s))
+        const QString file = places + name + u'\\' + m_place.name + u".mv.db"_s;
+        if (name == own || !IsExistingFile(file))
             continue;
-        const bool isSettled = known.contains(name) || present.contains(u'-' + name);
-        const bool isThere = name != discs && !isInPlace(name) && QFileInfo::exists(notes.constFirst());
-        if (!isSettled && isThere && !IsAllReadOnly())
-            continue; // until it has gone he finds it there
-        known << notes;
-        if (isSettled)
-            continue;
-        if (isInPlace(name) && IsAllReadOnly() && name != discs) {
-            taken << name;
-            continue;
+        if (!notes.ValueExists(answers, name) && answer != mbCancel) {
+            const TBigIniFile other(places + name + notesFile);
+            QStringList group = QStringList(name) + other.ReadSection(received), paths;
+            group.removeIf([&](const QString &one) { return one == own || notes.ValueExists(answers, one); });
+            for (const QString &one : std::as_const(group))
+                paths << TBigIniFile(places + one + notesFile).ReadString(copySection, pathKey);
+            // The next edition in the place of the former, or a backup, has been made since he used that.
+            const bool isNext =
+                isPrivate && paths.constFirst() == GetPath() &&
+                own.toLongLong() > QFileInfo(PathMap::ToNative(file)).lastModified().toMSecsSinceEpoch();
+            const bool isShared = IsDisc() && other.ReadBool(answers, own, false); // he has said so there
+            CloseAll();                                                            // nobody waits for the answer
+            answer = isNext || isShared ? mbYes : AskWhetherToShow(paths, GetPath(), isPrivate);
+            for (const QString &one : answer == mbCancel ? QStringList() : group)
+                notes.WriteBool(answers, one, answer == mbYes);
         }
-        offered << name;
-        refused << u'-' + name;
-        paths << notes.constFirst();
+        if (notes.ReadBool(answers, name, false) && notes.ReadString(received, name) != GetStamp(file))
+            chosen << name;
     }
-    if (offered.isEmpty())
-        return taken;
-    CloseAll();
-    const QString question = u"!!Sie haben in einer anderen Kopie dieses Katalogs etwas eingetragen, zum Beispiel "
-                             "Notizen oder Bestellungen. Soll es auch hier erscheinen? Wenn Sie hier schreiben "
-                             "dürfen, sehen es dann alle, die diese Kopie benutzen."_s;
-    const TMsgDlgBtn answer = MessageDialogOwned(TranslateWideText(question) + u"\r\n\r\n"_s + paths.join(u"\r\n"_s),
-                                                 mtConfirmation, {mbYes, mbNo, mbCancel}, mbCancel);
-    if (answer == mbNo)
-        WriteNotes(m_place.folder, path, present.mid(1) + refused);
-    return answer == mbYes ? taken + offered : taken;
+    if (notes.Changed())
+        UniForceDirectories(m_place.folder);
+    notes.Finish();
+    return chosen;
 }
 
 void H2UserTables::Exchange(const QString &table, const QStringList &others)
 {
     CloseAll();
     const auto held = Hold();
+    std::list<Database> places; // of the others
+    const auto finish = qScopeGuard([&] {
+        for (Database &place : places)
+            m_catalogue.Close(place);
+    });
+    const auto tellFailure = [&](const Database &place, const std::exception &e) {
+        m_news = TranslateWideText(u"!!Was Sie selbst eingetragen haben und was im Katalog dazugekommen ist, ließ "
+                                   "sich nicht verbinden. Nichts ist verloren, und beim nächsten Öffnen wird es "
+                                   "wieder versucht:"_s) +
+                 u"\r\n\r\n"_s + PathMap::ToNative(place.folder) + u"\r\n"_s + GetExceptionTextW(e);
+    };
     try {
         if (!m_place.lock)
             Make(m_place);
         if (LacksEntries(table))
             Make(m_entries);
-        m_catalogue.Open(m_place, true);
+        // A window with one of the others may want this one, so all take them in one order.
+        const QString own = UniExtractFileName(m_place.folder);
+        QStringList names = others + QStringList(own);
+        names.sort();
+        for (const QString &name : std::as_const(names)) {
+            if (name == own) {
+                m_catalogue.Open(m_place, true);
+                continue;
+            }
+            Database &place = places.emplace_back(m_place.name);
+            place.folder = UniExtractFileDir(m_place.folder) + u'\\' + name;
+            m_catalogue.Prepare(place);
+            try {
+                m_catalogue.Open(place, true);
+            } catch (const std::exception &e) { // the one of this copy works without it
+                tellFailure(place, e);
+                places.pop_back();
+            }
+        }
         Adapt(m_place);
         for (const QString &name : std::as_const(m_tables)) // from now on nobody else changes anything there
             m_catalogue.Open(GetShared(name), !GetShared(name).readOnly);
+        Join(places);
         Receive(m_place);
-        const QString places = UniExtractFileDir(m_place.folder) + u'\\';
-        for (const QString &other : others) {
-            UseNewFile(m_place, places + other, [this](Database &made) {
-                Receive(made, &m_place);
-                GiveBack(made, &m_place);
-            });
-            const QStringList notes = ReadNotes(places + other);
-            WriteNotes(m_place.folder, GetPath(), (ReadNotes(m_place.folder).mid(1) << other) + notes.mid(1));
-            if (notes.constFirst() == GetPath())
-                WriteNotes(places + other, {}, notes.mid(1)); // until it comes back
-        }
         if (IsAllReadOnly())
             return;
-        GiveBack(m_place);
+        GiveBack();
         if (std::ranges::none_of(m_tables, [this](const QString &name) { return GetShared(name).readOnly; }))
             DeletePlace();
         else
@@ -331,11 +346,58 @@ void H2UserTables::Exchange(const QString &table, const QStringList &others)
     } catch (const std::exception &e) {
         CloseAll();                                                // after a full disk nothing can be read otherwise
         if (!others.isEmpty() || IsExistingFile(GetFile(m_place))) // else another window of the user was quicker
-            m_news = TranslateWideText(u"!!Was Sie selbst eingetragen haben und was im Katalog dazugekommen ist, ließ "
-                                       "sich nicht verbinden. Nichts ist verloren, und beim nächsten Öffnen wird es "
-                                       "wieder versucht:"_s) +
-                     u"\r\n\r\n"_s + PathMap::ToNative(m_place.folder) + u"\r\n"_s + GetExceptionTextW(e);
+            tellFailure(m_place, e);
     }
+}
+
+// This needs no order of the places, and another time changes nothing: all learn first what he has changed or deleted
+// in any of them.
+void H2UserTables::Join(std::list<Database> &places)
+{
+    TBigIniFile notes(m_place.folder + notesFile, true);
+    std::vector<std::pair<std::unique_ptr<TJDBCConnection>, std::vector<EnteredItems>>> links;
+    for (Database &place : places) {
+        auto &[session, kinds] = links.emplace_back(m_catalogue.OpenSession(m_place, true),
+                                                    EnteredItems::Describe(*m_config.GetDataBaseDescription()));
+        std::erase_if(kinds, [&](EnteredItems &items) {
+            if (!Link(*session, items, place))
+                return true;
+            items.MakeKnown(*session);
+            items.MakeKnown(*place.session);
+            items.See(*place.session, items.SelectOwn());
+            items.Keep(*session, u"OWN_"_s, LinkSelect(*session, place, items.SelectOwn()));
+            items.See(*session, items.Keep(*session, u"LOST_"_s, LinkSelect(*session, place, items.SelectLost())));
+            return false;
+        });
+    }
+    auto place = places.begin();
+    for (const auto &[session, kinds] : links) {
+        const QString name = UniExtractFileName(place->folder);
+        for (const EnteredItems &items : kinds)
+            JoinItems(*session, items);
+        m_catalogue.Close(*place);
+        notes.WriteString(received, name, GetStamp(GetFile(*place++)));
+    }
+    notes.Finish();
+}
+
+void H2UserTables::JoinItems(SqlSession &session, const EnteredItems &items)
+{
+    const QString own = u"select * from OWN_"_s + items.GetName(), lost = u"select * from LOST_"_s + items.GetName();
+    const QString here = items.Keep(session, u"HERE_"_s, items.SelectStates());
+    if (!items.Choose(session, items.SelectNew(own, here)))
+        return;
+    items.SetStamp(session, {}); // where the catalogue has others of these, they come again beside his
+    const QString changedByBoth = u"(%1) intersect (%2)"_s.arg(
+        items.SelectChosen(), items.SelectKeys(u"%1 except %2 except %3"_s.arg(here, items.SelectKnown(), lost)));
+    session.EnterLevel(1);
+    for (const QStringList &key : SelectAll(session, changedByBoth))
+        m_copies << items.Rename(session, key);
+    items.Take(session);
+    items.Forget(session, items.SelectChosen(), lost);
+    items.See(session, own);
+    m_copies << items.GiveOwnNumbers(session);
+    session.LeaveLevel(1, true);
 }
 
 // Fields that another edition has in addition stay, and nothing is cut.
@@ -363,12 +425,12 @@ void H2UserTables::Adapt(Database &database)
     }
 }
 
-void H2UserTables::Receive(const Database &target, Database *source)
+void H2UserTables::Receive(const Database &target)
 {
     const WaitCursor cursor;
     const auto session = m_catalogue.OpenSession(target, true);
     for (EnteredItems &items : EnteredItems::Describe(*m_config.GetDataBaseDescription())) {
-        Database &other = source ? *source : GetShared(items.GetName());
+        Database &other = GetShared(items.GetName());
         m_catalogue.Open(other, false);
         items.MakeKnown(*session);
         const QString stamp = GetStamp(TVakDbsDataBaseH2::GetFile(other));
@@ -381,14 +443,10 @@ void H2UserTables::Receive(const Database &target, Database *source)
 
 void H2UserTables::ReceiveItems(SqlSession &session, const EnteredItems &items, const QString &states)
 {
-    const auto keep = [&](const QString &table, const QString &select) {
-        session.Execute(u"create local temporary table %1 as %2"_s.arg(table + items.GetName(), select));
-        return u"select * from "_s + table + items.GetName();
-    };
-    const QString known = items.SelectKnown(), there = keep(u"THERE_"_s, states);
+    const QString known = items.SelectKnown(), there = items.Keep(session, u"THERE_"_s, states);
     if (!items.Choose(session, items.SelectChanged(there, known)))
         return;
-    const QString here = keep(u"HERE_"_s, items.SelectStates());
+    const QString here = items.Keep(session, u"HERE_"_s, items.SelectStates());
     const QString changedByBoth = u"(%1) intersect (%2) intersect (%3)"_s.arg(
         items.SelectChosen(), items.SelectChanged(here, known), items.SelectChanged(here, there));
     session.EnterLevel(1);
@@ -400,11 +458,11 @@ void H2UserTables::ReceiveItems(SqlSession &session, const EnteredItems &items, 
     session.LeaveLevel(1, true);
 }
 
-void H2UserTables::GiveBack(const Database &source, Database *target)
+void H2UserTables::GiveBack()
 {
     const auto description = m_config.GetDataBaseDescription();
     for (EnteredItems &items : EnteredItems::Describe(*description)) {
-        Database &shared = target ? *target : GetShared(items.GetName());
+        Database &shared = GetShared(items.GetName());
         if (shared.readOnly)
             continue;
         const auto session = m_catalogue.OpenSession(shared, true);
@@ -414,9 +472,9 @@ void H2UserTables::GiveBack(const Database &source, Database *target)
             for (const QString &sql : m_catalogue.GetCreateTableSql(*description->FindTable(table), nullptr))
                 session->Execute(sql);
         }
-        Link(*session, items, source);
+        Link(*session, items, m_place);
         const QString own = items.SelectChanged(items.SelectStates(), items.SelectKnown());
-        if (!items.Choose(*session, LinkSelect(*session, source, own)))
+        if (!items.Choose(*session, LinkSelect(*session, m_place, own)))
             continue;
         session->EnterLevel(1);
         items.Take(*session);
@@ -431,6 +489,12 @@ void H2UserTables::DeletePlace()
     for (const QString &folder : {m_place.folder, m_place.lock->GetActiveDir()})
         DeleteFilesInDirectory(folder, m_place.name + u".mv.db*"_s, false, false);
     m_place.lock.reset();
+    // What came from others is in the catalogue now, where anybody may delete it. So it does not come again.
+    TBigIniFile notes(m_place.folder + notesFile, true);
+    notes.EraseSection(received);
+    for (const QString &name : notes.ReadSection(answers))
+        notes.WriteBool(answers, name, false);
+    notes.Finish();
 }
 
 // False when it has no such tables.

@@ -5,6 +5,7 @@
 #include "dbbackends/h2_backend.h"
 
 #include <QDeadlineTimer>
+#include <list>
 
 // Where the tables lie that users of a viewer fill. A catalogue that can be written holds them itself; a medium in its
 // folder Entries, which comes with the first entry.
@@ -13,10 +14,13 @@
 // and, beside each table, that as he received it: what differs is his own. At each opening the place receives what has
 // changed in the catalogue. Once he may write, the catalogue receives what is his own, and the place goes.
 //
-// Every copy has a place of its own, a disc, too. Nobody can tell for certain which copy is which, so what somebody has
-// entered in one stays there for him whatever comes: others receive it as well, once. A copy at the path of another one
-// does so by itself, as it mostly is the next edition or a backup. Elsewhere, or where others would see it, he is
-// asked.
+// Every copy has a place of its own, but all discs share one. Nobody can tell for certain which copy is which, so what
+// somebody has entered in one stays there for him whatever comes, and others receive it as well. A copy at the path of
+// another one does so by itself, as it mostly is the next edition or a backup. Elsewhere, or where others would see it,
+// he is asked.
+//
+// Each place knows what its user has ever had there or received from another one, as keys with their states. So nothing
+// comes twice, and nothing comes back that he has changed or deleted anywhere, in whatever order he uses the copies.
 class H2UserTables
 {
 public:
@@ -45,17 +49,17 @@ private:
     void OfferNewFile(Database &database, const std::exception &reason);
 
     void Make(Database &database);
-    // For as long as the function runs, beside a database; empty, or with what lies in the other folder.
-    void UseNewFile(const Database &neighbour, const QString &origin, const std::function<void(Database &)> &use);
-    // The places whose entries shall appear here; asks until he says Yes or No.
+    void NotePath() const;
     QStringList ChooseOthers();
-    void Exchange(const QString &table, const QStringList &others = {});
+    void Exchange(const QString &table, const QStringList &others);
+    void Join(std::list<Database> &places); // of other copies
+    void JoinItems(SqlSession &session, const EnteredItems &items);
     // Gives its tables the structure that this catalogue describes.
     void Adapt(Database &database);
-    // What has changed where the tables are shared, or in the source.
-    void Receive(const Database &target, Database *source = nullptr);
+    // What has changed where the tables are shared.
+    void Receive(const Database &target);
     void ReceiveItems(SqlSession &session, const EnteredItems &items, const QString &states);
-    void GiveBack(const Database &source, Database *target = nullptr);
+    void GiveBack();
     void DeletePlace();
     bool Link(SqlSession &session, EnteredItems &items, const Database &other) const;
     QString LinkSelect(SqlSession &session, const Database &other, const QString &select) const;

@@ -896,16 +896,18 @@ TEST(H2Backend, ReceivesWhatWasChangedInTheCatalogueAndByItsReader)
 }
 
 // What its reader has entered stays with a catalogue that gets another name or path. In any other copy it appears once
-// he says so.
-TEST(H2Backend, FindsWhatAReaderEnteredInAMovedCatalogue)
+// he says so, and others see it only then.
+TEST(H2Backend, ShowsWhatAReaderEnteredInOtherCopies)
 {
     TestCatalogue source;
     source.database.SetConnected(false);
     const StoredTempDir folder;
     DeleteDirectory(source.config.GetCatalogUserDirectory(), true); // that of another test
     const auto copy = [&](const QString &name) { CopyDirectoryTree(source.folder.Path(), folder.Path(name)); };
-    const auto countNotes = [&](const QString &name, bool entersOne = false) {
-        const ReadOnlyFolder protection(folder.Native());
+    const auto rename = [&](const QString &from, const QString &to) {
+        UniRenameFile(folder.Path(from), folder.Path(to));
+    };
+    const auto open = [&](const QString &name, const std::function<void(TVakDbsExe &)> &use = {}) {
         TVakConfigExe config;
         config.SetMainConfigFile(folder.Path(name) + u'\\' + UniExtractFileName(source.config.GetMainConfigFile()),
                                  true);
@@ -913,32 +915,77 @@ TEST(H2Backend, FindsWhatAReaderEnteredInAMovedCatalogue)
         TVakDbsExe reader;
         reader.SetConfig(&config);
         reader.SetConnected(true);
-        if (entersOne)
-            reader.InsertRecord(notes, {{u"N_KVARI"_s, u"1"_s}}, nullptr);
-        return protection ? reader.GetTableRecordCount(notes) : -1;
+        if (use)
+            use(reader);
+        QString titles;
+        for (const OpenQuery query(reader, reader.CreateAbfrageTable(notes, {u"N_TITEL"_s}, 0)); !reader.IsEof(query);
+             reader.NextRecord(query))
+            titles += reader.GetFieldValueByName(query, u"N_TITEL"_s);
+        std::ranges::sort(titles);
+        return titles;
+    };
+    const auto enter = [](const QString &titles) {
+        return [=](TVakDbsExe &reader) {
+            for (const QChar title : titles)
+                reader.InsertRecord(notes, {{u"N_KVARI"_s, title}, {u"N_TITEL"_s, title}}, nullptr);
+        };
     };
     copy(u"pumps"_s);
     copy(u"cranes"_s);
     ScriptedUser user;
-    user.Expect(u"sehen nur Sie"_s);
-    if (countNotes(u"pumps"_s, true) < 0)
+    std::optional<ReadOnlyFolder> protection(std::in_place, folder.Native());
+    if (!*protection)
         GTEST_SKIP() << "mounting is not allowed here";
-    QFile::rename(folder.Native(u"pumps"_s), folder.Native(u"old"_s));
-    user.Expect(u"auch hier erscheinen"_s, mbNo);
-    EXPECT_EQ(countNotes(u"cranes"_s), 0);
-    EXPECT_EQ(countNotes(u"cranes"_s), 0);
-    EXPECT_EQ(countNotes(u"old"_s), 1);
-    UniRenameFile(folder.Path(u"old"_s), folder.Path(u"former"_s));
-    copy(u"old"_s); // the next one in its place, or a backup
-    EXPECT_EQ(countNotes(u"old"_s), 1);
-    copy(u"next"_s);
+    const auto change = [&](const std::function<void()> &work) {
+        protection.reset();
+        work();
+        protection.emplace(folder.Native());
+    };
+    const QString question = u"auch hier erscheinen"_s;
+    user.Expect(u"sehen nur Sie"_s);
+    EXPECT_EQ(open(u"pumps"_s, enter(u"abc"_s)), u"abc"_s);
+    change([&] { rename(u"pumps"_s, u"old"_s); });
+    user.Expect(question, mbNo);
+    EXPECT_EQ(open(u"cranes"_s), QString());
+    EXPECT_EQ(open(u"cranes"_s), QString());
+    EXPECT_EQ(open(u"old"_s), u"abc"_s);
+
+    // He changes and deletes something in the next edition, and looks at the former one once more.
+    change([&] { copy(u"next"_s); });
     for (const TMsgDlgBtn answer : {mbCancel, mbYes}) {
-        user.Expect(u"auch hier erscheinen"_s, answer);
-        EXPECT_EQ(countNotes(u"next"_s), answer == mbYes);
+        user.Expect(question, answer);
+        EXPECT_EQ(open(u"next"_s), answer == mbYes ? u"abc"_s : QString());
     }
-    EXPECT_EQ(countNotes(u"next"_s), 1);
-    user.Expect(u"auch hier erscheinen"_s, mbNo); // from the next one
-    EXPECT_EQ(countNotes(u"former"_s), 1) << "where he made it";
+    EXPECT_EQ(open(u"next"_s,
+                   [&](TVakDbsExe &reader) {
+                       reader.DeleteRecords(notes, {u"N_KVARI"_s}, {u"b"_s});
+                       reader.UpdateRecord(notes, {u"N_KVARI"_s}, {u"c"_s}, {{u"N_TITEL"_s, u"C"_s}}, nullptr);
+                   }),
+              u"Ca"_s);
+    user.Expect(question, mbYes);
+    EXPECT_EQ(open(u"old"_s, enter(u"d"_s)), u"Cabd"_s) << "where he made it";
+    change([&] { copy(u"last"_s); });
+    for (const QString &name : {u"last"_s, u"next"_s}) {
+        user.Expect(question, mbYes);
+        EXPECT_EQ(open(name), u"Cad"_s);
+    }
+
+    // A backup in its place, and then one that was there before.
+    change([&] {
+        rename(u"last"_s, u"former"_s);
+        copy(u"last"_s);
+    });
+    EXPECT_EQ(open(u"last"_s, enter(u"e"_s)), u"Cade"_s);
+    change([&] {
+        rename(u"last"_s, u"backup"_s);
+        rename(u"cranes"_s, u"last"_s);
+    });
+    user.Expect(question, mbNo);
+    user.Expect(u"sehen nur Sie"_s);
+    EXPECT_EQ(open(u"last"_s, enter(u"f"_s)), u"f"_s);
+    protection.reset();
+    EXPECT_EQ(open(u"last"_s), u"f"_s);
+    EXPECT_EQ(open(u"backup"_s), u"Cade"_s);
 }
 
 // A full disk keeps nobody from looking at a medium, and the next time he can enter something.
