@@ -57,7 +57,8 @@ const QString discs = u"Discs"_s; // the place that all of them have in common
 // Of a place: the path of its copy, and others by their names: whether what he has entered there shall appear here, and
 // in which state it came.
 const QString notesFile = u"\\Copy.ini"_s;
-const QString copySection = u"Copy"_s, pathKey = u"Path"_s, answers = u"Appears"_s, received = u"Received"_s;
+const QString copySection = u"Copy"_s, pathKey = u"Path"_s, answers = u"Appears"_s, received = u"Received"_s,
+              returned = u"Returned"_s; // the state that a later copy at this path has taken into the catalogue
 TMsgDlgBtn AskWhetherToShow(QStringList paths, const QString &present, bool isPrivate)
 {
     for (QString &path : paths) {
@@ -265,10 +266,10 @@ QStringList H2UserTables::ChooseOthers()
     TMsgDlgBtn answer = mbNone;
     for (const QString &name : std::as_const(names)) {
         const QString file = places + name + u'\\' + m_place.name + u".mv.db"_s;
-        if (name == own || !IsExistingFile(file))
+        const TBigIniFile other(places + name + notesFile);
+        if (name == own || !IsExistingFile(file) || other.ReadString(copySection, returned) == GetStamp(file))
             continue;
         if (!notes.ValueExists(answers, name) && answer != mbCancel) {
-            const TBigIniFile other(places + name + notesFile);
             QStringList group = QStringList(name) + other.ReadSection(received), paths;
             group.removeIf([&](const QString &one) { return one == own || notes.ValueExists(answers, one); });
             for (const QString &one : std::as_const(group))
@@ -283,7 +284,7 @@ QStringList H2UserTables::ChooseOthers()
             for (const QString &one : answer == mbCancel ? QStringList() : group)
                 notes.WriteBool(answers, one, answer == mbYes);
         }
-        if (notes.ReadBool(answers, name, false) && notes.ReadString(received, name) != GetStamp(file))
+        if (notes.ReadBool(answers, name, false) && (!isPrivate || notes.ReadString(received, name) != GetStamp(file)))
             chosen << name;
     }
     if (notes.Changed())
@@ -376,7 +377,13 @@ void H2UserTables::Join(std::list<Database> &places)
         for (const EnteredItems &items : kinds)
             JoinItems(*session, items);
         m_catalogue.Close(*place);
-        notes.WriteString(received, name, GetStamp(GetFile(*place++)));
+        const QString state = GetStamp(GetFile(*place));
+        notes.WriteString(received, name, state);
+        TBigIniFile other(place->folder + notesFile, true);
+        if (!IsAllReadOnly() && other.ReadString(copySection, pathKey) == GetPath())
+            other.WriteString(copySection, returned, state);
+        other.Finish();
+        ++place;
     }
     notes.Finish();
 }
