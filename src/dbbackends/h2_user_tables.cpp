@@ -257,40 +257,59 @@ void H2UserTables::NotePath() const
 QStringList H2UserTables::ChooseOthers()
 {
     const QString places = UniExtractFileDir(m_place.folder) + u'\\', own = UniExtractFileName(m_place.folder);
+    const auto readNotes = [&](const QString &name) {
+        return std::make_unique<const TBigIniFile>(places + name + notesFile);
+    };
+    const auto getFile = [&](const QString &name) { return places + name + u'\\' + m_place.name + u".mv.db"_s; };
     const bool isPrivate = IsAllReadOnly();
     if (m_place.lock)
         NotePath(); // it may have got another name
     TBigIniFile notes(m_place.folder + notesFile, true);
-    QStringList names = FindFoldersByMode(places, RelativeTopOnly), chosen;
+    QStringList names = FindFoldersByMode(places, RelativeTopOnly);
+    names.removeIf([&](const QString &name) {
+        return name == own || !IsExistingFile(getFile(name)) ||
+               readNotes(name)->ReadString(copySection, returned) == GetStamp(getFile(name));
+    });
     std::ranges::sort(names, std::greater()); // later editions have got what is in the earlier ones
-    TMsgDlgBtn answer = mbNone;
     for (const QString &name : std::as_const(names)) {
-        const QString file = places + name + u'\\' + m_place.name + u".mv.db"_s;
-        const TBigIniFile other(places + name + notesFile);
-        if (name == own || !IsExistingFile(file) || other.ReadString(copySection, returned) == GetStamp(file))
+        const auto other = readNotes(name);
+        // The next edition in the place of the former, or a backup, has been made since he used that.
+        const bool isNext =
+            isPrivate && other->ReadString(copySection, pathKey) == GetPath() &&
+            own.toLongLong() > QFileInfo(PathMap::ToNative(getFile(name))).lastModified().toMSecsSinceEpoch();
+        const bool isShared = IsDisc() && other->ReadBool(answers, own, false); // he has said so there
+        if (notes.ValueExists(answers, name) || !(isNext || isShared))
             continue;
-        if (!notes.ValueExists(answers, name) && answer != mbCancel) {
-            QStringList group = QStringList(name) + other.ReadSection(received), paths;
-            group.removeIf([&](const QString &one) { return one == own || notes.ValueExists(answers, one); });
-            for (const QString &one : std::as_const(group))
-                paths << TBigIniFile(places + one + notesFile).ReadString(copySection, pathKey);
-            // The next edition in the place of the former, or a backup, has been made since he used that.
-            const bool isNext =
-                isPrivate && paths.constFirst() == GetPath() &&
-                own.toLongLong() > QFileInfo(PathMap::ToNative(file)).lastModified().toMSecsSinceEpoch();
-            const bool isShared = IsDisc() && other.ReadBool(answers, own, false); // he has said so there
-            CloseAll();                                                            // nobody waits for the answer
-            answer = isNext || isShared ? mbYes : AskWhetherToShow(paths, GetPath(), isPrivate);
-            for (const QString &one : answer == mbCancel ? QStringList() : group)
-                notes.WriteBool(answers, one, answer == mbYes);
+        notes.WriteBool(answers, name, true);
+        for (const QString &one : isNext ? other->ReadSection(answers) : QStringList()) {
+            if (!notes.ValueExists(answers, one))
+                notes.WriteBool(answers, one, other->ReadBool(answers, one, false));
         }
-        if (notes.ReadBool(answers, name, false) && (!isPrivate || notes.ReadString(received, name) != GetStamp(file)))
-            chosen << name;
+    }
+    TMsgDlgBtn answer = mbYes;
+    for (const QString &name : std::as_const(names)) {
+        if (notes.ValueExists(answers, name) || answer != mbYes)
+            continue;
+        QStringList group = names, paths; // those that go with it
+        group.removeIf([&](const QString &one) {
+            return notes.ValueExists(answers, one) || !(one == name || readNotes(name)->ValueExists(received, one) ||
+                                                        readNotes(one)->ValueExists(received, name));
+        });
+        for (const QString &one : std::as_const(group))
+            paths << readNotes(one)->ReadString(copySection, pathKey);
+        CloseAll(); // nobody waits for the answer
+        answer = AskWhetherToShow(paths, GetPath(), isPrivate);
+        for (const QString &one : answer == mbCancel ? QStringList() : group)
+            notes.WriteBool(answers, one, answer == mbYes);
     }
     if (notes.Changed())
         UniForceDirectories(m_place.folder);
     notes.Finish();
-    return chosen;
+    names.removeIf([&](const QString &name) {
+        return !notes.ReadBool(answers, name, false) ||
+               (isPrivate && notes.ReadString(received, name) == GetStamp(getFile(name)));
+    });
+    return names;
 }
 
 void H2UserTables::Exchange(const QString &table, const QStringList &others)
