@@ -314,13 +314,23 @@ QString TCVFileParser::GetPlace(const QString &reference, const QString &sourceF
     return PathMap::IsInside(folder, place) ? place : QString();
 }
 
+// Whether no link leads out of the folder that holds both: pages can share what lies beside their own folder.
+static bool StaysInFolder(QString folder, const QString &reference)
+{
+    const QString path = NormalPath(reference);
+    for (QString rest = path; !StripBaseDirectory(folder, rest); rest = path)
+        folder = UniExtractFileDir(folder);
+    return PathMap::IsInside(folder, path);
+}
+
 void TCVFileParser::CopyReferencedFiles(const QString &sourceFolder, const QString &targetFolder, const QString &key)
 {
     for (const QString &reference : std::as_const(References)) {
         if (reference.isEmpty() || IsHttpUrl(reference))
             continue;
-        const bool isOwn = ImportedFolder.isEmpty() || PathMap::IsInside(ImportedFolder, reference);
-        const QString place = isOwn ? GetPlace(reference, sourceFolder, targetFolder) : QString();
+        QString place = GetPlace(reference, sourceFolder, targetFolder);
+        if (!place.isEmpty() && !ImportedFolder.isEmpty() && !StaysInFolder(ImportedFolder, reference))
+            place.clear();
         if (!IsExistingFile(reference))
             Errors << WideFormatText(TranslateText(u"!!Datei: %s wurde nicht gefunden"_s),
                                      {ShownName(NormalPath(reference))});

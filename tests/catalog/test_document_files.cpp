@@ -244,6 +244,12 @@ TEST_F(DocumentCopies, LeaveBehindWhatLinksOfStrangersLeadTo)
             EXPECT_EQ(messages.Count(), isOwn ? 0 : 1);
         }
     }
+    // Pages for several languages share pictures.
+    dir.Write(u"mail/images/a.png"_s, "picture");
+    const QString page = dir.Write(u"mail/en/page.htm"_s, "<img src='../images/a.png'>");
+    CopyDocumentWithReferences(page, dir.Path(u"medium\\mail\\en\\page.htm"_s), {.sharedFolder = dir.Path(u"pool"_s)},
+                               nullptr);
+    EXPECT_EQ(dir.Read(u"medium/mail/images/a.png"_s), "picture");
     // Authors collect documents by links, too.
     dir.Write(u"own/sheet.pdf"_s, "sheet");
     for (const auto &[name, isCopied] : {std::pair("key"_L1, false), std::pair("sheet.pdf"_L1, true)}) {
