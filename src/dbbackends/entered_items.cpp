@@ -2,6 +2,7 @@
 
 #include "base/number_date_text.h"
 #include "base/wide_text.h"
+#include "dbbackends/h2_files.h"
 
 namespace
 {
@@ -92,7 +93,7 @@ QString EnteredItems::SelectStates() const
 
 QString EnteredItems::SelectLost() const
 {
-    return "(%1 union select * from SEEN_%2) except (%3)"_L1.arg(SelectKnown(), GetName(), SelectStates());
+    return "(%1 union %2) except (%3)"_L1.arg(SelectKnown(), SelectSeen(), SelectStates());
 }
 
 QString EnteredItems::SelectKeys(const QString &states) const
@@ -108,7 +109,7 @@ QString EnteredItems::SelectChanged(const QString &states, const QString &others
 QString EnteredItems::SelectNew(const QString &own, const QString &states) const
 {
     const QString keys =
-        SelectKeys("%1 except %2 except %3 except select * from SEEN_%4"_L1.arg(own, states, SelectKnown(), GetName()));
+        SelectKeys("%1 except %2 except %3 except %4"_L1.arg(own, states, SelectKnown(), SelectSeen()));
     return m_isCustomer
                ? "%1 union (select O_UID from ORDERTAB intersect select U_ID from %2USERTAB except select U_ID "
                  "from USERTAB)"_L1.arg(keys, from) // quotations bring theirs
@@ -143,12 +144,27 @@ void EnteredItems::Take(SqlSession &session) const
 
 void EnteredItems::MakeKnown(SqlSession &session) const
 {
+    MakeStates(session, "KNOWN_"_L1);
+    MakeSeen(session);
+}
+
+void EnteredItems::MakeSeen(SqlSession &session) const
+{
+    MakeStates(session, "SEEN_"_L1);
+}
+
+bool EnteredItems::HasSeen(SqlSession &session) const
+{
+    return HasTable(session, "SEEN_"_L1 + GetName());
+}
+
+void EnteredItems::MakeStates(SqlSession &session, const QString &name) const
+{
     QStringList key = m_parts.front().key;
     for (QString &field : key) // another edition can have longer ones
         field = "cast(%1 as varchar) as %1"_L1.arg(field);
-    for (const auto name : {"KNOWN_"_L1, "SEEN_"_L1})
-        session.Execute("create table if not exists %1 as select %2,STATE from (%3) with no data"_L1.arg(
-            name + GetName(), Join(key), SelectStates()));
+    session.Execute("create table if not exists %1 as select %2,STATE from (%3) with no data"_L1.arg(
+        name + GetName(), Join(key), SelectStates()));
 }
 
 QString EnteredItems::GetStamp(SqlSession &session) const
@@ -176,7 +192,7 @@ void EnteredItems::Forget(SqlSession &session, const QString &keys, const QStrin
 
 void EnteredItems::See(SqlSession &session, const QString &states) const
 {
-    session.Execute("insert into SEEN_%1 select * from (%2) except select * from SEEN_%1"_L1.arg(GetName(), states));
+    session.Execute("insert into SEEN_%1 select * from (%2) except %3"_L1.arg(GetName(), states, SelectSeen()));
 }
 
 bool EnteredItems::IsTaken(SqlSession &session, const QStringList &key) const

@@ -47,7 +47,11 @@ public:
     void Remember(SqlSession &session, const QString &states) const;
     // Those with these keys, but for some of their states.
     void Forget(SqlSession &session, const QString &keys, const QString &kept) const;
-    // What the user has had does not come again from another copy.
+    // What the user has had does not come again from another copy. The catalogue keeps that of all who have entered
+    // something in it, for its next editions.
+    void MakeSeen(SqlSession &session) const;
+    bool HasSeen(SqlSession &session) const;
+    QString SelectSeen() const { return "select * from SEEN_"_L1 + GetName(); }
     void See(SqlSession &session, const QString &states) const;
     // Gives an item a key that is free here and there. Returns its name for people, if that stays as it is.
     QString Rename(SqlSession &session, const QStringList &key) const;
@@ -62,6 +66,7 @@ private:
         QStringList blobs;
     };
 
+    void MakeStates(SqlSession &session, const QString &name) const;
     bool IsTaken(SqlSession &session, const QStringList &key) const;
 
     std::vector<Part> m_parts;

@@ -288,8 +288,13 @@ QStringList H2UserTables::ChooseOthers()
     }
     TMsgDlgBtn answer = mbYes;
     for (const QString &name : std::as_const(names)) {
-        if (notes.ValueExists(answers, name) || answer != mbYes)
+        if (notes.ValueExists(answers, name) || answer != mbYes ||
+            notes.ReadString(received, name) == GetStamp(getFile(name)))
             continue;
+        if (!HasNews(places + name)) {
+            notes.WriteString(received, name, GetStamp(getFile(name)));
+            continue;
+        }
         QStringList group = names, paths; // those that go with it
         group.removeIf([&](const QString &one) {
             return notes.ValueExists(answers, one) || !(one == name || readNotes(name)->ValueExists(received, one) ||
@@ -310,6 +315,33 @@ QStringList H2UserTables::ChooseOthers()
                (isPrivate && notes.ReadString(received, name) == GetStamp(getFile(name)));
     });
     return names;
+}
+
+// Whether a place of another copy holds something that has never been in this one. So nobody is asked in vain.
+bool H2UserTables::HasNews(const QString &folder)
+{
+    Database place{m_place.name};
+    place.folder = folder;
+    const auto close = qScopeGuard([&] { m_catalogue.Close(place); });
+    const auto isNew = [&](EnteredItems &items) {
+        Database &shared = GetShared(items.GetName());
+        SqlSession &present = m_catalogue.Open(shared, false);
+        if (!HasTable(*place.session, items.GetName()))
+            return false;
+        if (!Link(*place.session, items, shared))
+            return !place.session->Select(items.SelectOwn())->IsEof();
+        const QString had = items.SelectStates() + (items.HasSeen(present) ? u" union "_s + items.SelectSeen() : u""_s);
+        const QString known = LinkSelect(*place.session, shared, had);
+        return !place.session->Select(items.SelectOwn() + u" except "_s + known)->IsEof();
+    };
+    try {
+        m_catalogue.Prepare(place);
+        m_catalogue.Open(place, false);
+        auto kinds = EnteredItems::Describe(*m_config.GetDataBaseDescription());
+        return std::ranges::any_of(kinds, isNew);
+    } catch (const std::exception &) { // told once it is needed
+        return true;
+    }
 }
 
 void H2UserTables::Exchange(const QString &table, const QStringList &others)
@@ -462,6 +494,8 @@ void H2UserTables::Receive(const Database &target)
         const QString stamp = GetStamp(TVakDbsDataBaseH2::GetFile(other));
         if (items.GetStamp(*session) == stamp || !Link(*session, items, other))
             continue;
+        if (items.HasSeen(*other.session))
+            items.See(*session, LinkSelect(*session, other, items.SelectSeen()));
         ReceiveItems(*session, items, LinkSelect(*session, other, items.SelectStates()));
         items.SetStamp(*session, stamp);
     }
@@ -499,6 +533,8 @@ void H2UserTables::GiveBack()
                 session->Execute(sql);
         }
         Link(*session, items, m_place);
+        items.MakeSeen(*session);
+        items.See(*session, LinkSelect(*session, m_place, items.SelectOwn() + u" union "_s + items.SelectSeen()));
         const QString own = items.SelectChanged(items.SelectStates(), items.SelectKnown());
         if (!items.Choose(*session, LinkSelect(*session, m_place, own)))
             continue;
@@ -517,9 +553,11 @@ void H2UserTables::DeletePlace()
     m_place.lock.reset();
     // What came from others is in the catalogue now, where anybody may delete it. So it does not come again.
     TBigIniFile notes(m_place.folder + notesFile, true);
+    for (const QString &name : notes.ReadSection(received)) {
+        if (notes.ValueExists(answers, name))
+            notes.WriteBool(answers, name, false);
+    }
     notes.EraseSection(received);
-    for (const QString &name : notes.ReadSection(answers))
-        notes.WriteBool(answers, name, false);
     notes.Finish();
 }
 

@@ -51,6 +51,7 @@ private:
     void Make(Database &database);
     void NotePath() const;
     QStringList ChooseOthers();
+    bool HasNews(const QString &folder);
     void Exchange(const QString &table, const QStringList &others);
     void Join(std::list<Database> &places); // of other copies
     void JoinItems(SqlSession &session, const EnteredItems &items);

@@ -986,6 +986,23 @@ TEST(H2Backend, ShowsWhatAReaderEnteredInOtherCopies)
     protection.reset();
     EXPECT_EQ(open(u"last"_s), u"f"_s);
     EXPECT_EQ(open(u"backup"_s), u"Cade"_s);
+
+    // What has gone into a catalogue that he may write goes on with its next editions, and is not offered to them.
+    DeleteDirectory(source.config.GetCatalogUserDirectory(), true);
+    change([&] { copy(u"read"_s); });
+    user.Expect(u"sehen nur Sie"_s);
+    EXPECT_EQ(open(u"read"_s, enter(u"gh"_s)), u"gh"_s);
+    protection.reset();
+    copy(u"written"_s);
+    user.Expect(question, mbYes);
+    EXPECT_EQ(open(u"written"_s,
+                   [&](TVakDbsExe &reader) {
+                       EXPECT_EQ(reader.GetTableRecordCount(notes), 2);
+                       reader.DeleteRecords(notes, {u"N_KVARI"_s}, {u"g"_s});
+                   }),
+              u"h"_s);
+    CopyDirectoryTree(folder.Path(u"written"_s), folder.Path(u"edition"_s));
+    EXPECT_EQ(open(u"edition"_s), u"h"_s);
 }
 
 // A full disk keeps nobody from looking at a medium, and the next time he can enter something.
