@@ -36,6 +36,8 @@ public:
     struct Header {
         int type = 0; // of the order, see TBestellTypen
         QString subject;
+
+        bool operator==(const Header &) const = default;
     };
     Header GetHeader() const;
     // Takes over the user's default addresses.

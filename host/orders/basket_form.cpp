@@ -133,10 +133,15 @@ void BasketForm::ShowColumns()
         [this](int) { ShowEntries(); });
 }
 
+Basket::Header BasketForm::GetHeader() const
+{
+    return {.type = m_type->currentData().toInt(), .subject = m_subject->text()};
+}
+
 void BasketForm::SaveHeader()
 {
     if (m_basket.GetContents().GetCount() > 0)
-        m_basket.SetHeader({.type = m_type->currentData().toInt(), .subject = m_subject->text()});
+        m_basket.SetHeader(GetHeader());
 }
 
 void BasketForm::Print()

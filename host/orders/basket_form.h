@@ -23,7 +23,8 @@ public:
 
     void reject() override
     {
-        SaveHeader();
+        if (GetHeader() != m_basket.GetHeader()) // whoever only looks changes nothing
+            SaveHeader();
         TVakForm::reject();
     }
 
@@ -33,6 +34,7 @@ private:
     void ShowColumns();
     QString FormatPrice(const QString &price, bool isForOne = false) const;
     void ShowEntries();
+    Basket::Header GetHeader() const;
     void SaveHeader();
     void Print();
     void Quote(OrderSide side);
