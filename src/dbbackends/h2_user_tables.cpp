@@ -65,6 +65,7 @@ TMsgDlgBtn AskWhetherToShow(QStringList paths, const QString &present, bool isPr
         if (path == present)
             path = TranslateWideText(u"!!der früheren Kopie an dieser Stelle"_s);
     }
+    paths.removeDuplicates(); // of editions that followed each other there
     const QString question =
         TranslateWideText(u"!!Sie haben in einer anderen Kopie dieses Katalogs etwas eingetragen, "
                           "zum Beispiel Notizen oder Bestellungen. Soll es auch hier erscheinen?"_s);
@@ -324,14 +325,14 @@ bool H2UserTables::HasNews(const QString &folder)
     place.folder = folder;
     const auto close = qScopeGuard([&] { m_catalogue.Close(place); });
     const auto isNew = [&](EnteredItems &items) {
-        Database &shared = GetShared(items.GetName());
-        SqlSession &present = m_catalogue.Open(shared, false);
+        Database &own = m_place.lock ? m_place : GetShared(items.GetName());
+        SqlSession &present = m_catalogue.Open(own, false);
         if (!HasTable(*place.session, items.GetName()))
             return false;
-        if (!Link(*place.session, items, shared))
+        if (!Link(*place.session, items, own))
             return !place.session->Select(items.SelectOwn())->IsEof();
         const QString had = items.SelectStates() + (items.HasSeen(present) ? u" union "_s + items.SelectSeen() : u""_s);
-        const QString known = LinkSelect(*place.session, shared, had);
+        const QString known = LinkSelect(*place.session, own, had);
         return !place.session->Select(items.SelectOwn() + u" except "_s + known)->IsEof();
     };
     try {

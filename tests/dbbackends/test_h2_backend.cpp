@@ -956,6 +956,7 @@ TEST(H2Backend, ShowsWhatAReaderEnteredInOtherCopies)
         user.Expect(question, answer);
         EXPECT_EQ(open(u"next"_s), answer == mbYes ? u"abc"_s : QString());
     }
+    EXPECT_EQ(open(u"old"_s), u"abc"_s); // nothing new for it, so nothing to ask
     EXPECT_EQ(open(u"next"_s,
                    [&](TVakDbsExe &reader) {
                        reader.DeleteRecords(notes, {u"N_KVARI"_s}, {u"b"_s});
