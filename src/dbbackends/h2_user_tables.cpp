@@ -365,7 +365,8 @@ void H2UserTables::Exchange(const QString &table, const QStringList &others)
             Make(m_place);
         if (LacksEntries(table))
             Make(m_entries);
-        // A window with one of the others may want this one, so all take them in one order.
+        // A window with one of the others may want this one, so all take them in one order, and begin with none.
+        CloseAll();
         const QString own = UniExtractFileName(m_place.folder);
         QStringList names = others + QStringList(own);
         names.sort();
