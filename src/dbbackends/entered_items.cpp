@@ -93,7 +93,10 @@ QString EnteredItems::SelectStates() const
 
 QString EnteredItems::SelectLost() const
 {
-    return "(%1 union %2) except (%3)"_L1.arg(SelectKnown(), SelectSeen(), SelectStates());
+    const QString had = "select * from (%1 union %2)"_L1.arg(SelectKnown(), SelectSeen());
+    const QString key = Join(m_parts.front().key);
+    const QString deleted = "select %1,0 from (%2) except select %1,0 from %3"_L1.arg(key, had, GetName());
+    return "(%1 except (%2)) union (%3)"_L1.arg(had, SelectStates(), deleted);
 }
 
 QString EnteredItems::SelectKeys(const QString &states) const
@@ -108,8 +111,10 @@ QString EnteredItems::SelectChanged(const QString &states, const QString &others
 
 QString EnteredItems::SelectNew(const QString &own, const QString &states) const
 {
-    const QString keys =
-        SelectKeys("%1 except %2 except %3 except %4"_L1.arg(own, states, SelectKnown(), SelectSeen()));
+    // What was changed back somewhere counts as changed in each copy. It comes all the same, unless it was deleted.
+    const QString keys = "(%1) union (%2 except %3 except %4)"_L1.arg(
+        SelectKeys("%1 except %2 except %3 except %4"_L1.arg(own, states, SelectKnown(), SelectSeen())),
+        SelectKeys(own), SelectKeys(states), SelectKeys(SelectSeen() + " where STATE = 0"_L1));
     return m_isCustomer
                ? "%1 union (select O_UID from ORDERTAB intersect select U_ID from %2USERTAB except select U_ID "
                  "from USERTAB)"_L1.arg(keys, from) // quotations bring theirs

@@ -23,7 +23,8 @@ public:
     QString SelectStates() const;
     // The same as the other database had them once.
     QString SelectKnown() const { return "select * from KNOWN_"_L1 + GetName(); }
-    // What the user has entered, and what he has changed or deleted since, here or in another copy.
+    // What the user has entered, and what he has changed or deleted since, here or in another copy. Deleted ones have
+    // the state 0, too.
     QString SelectOwn() const { return "%1 except %2"_L1.arg(SelectStates(), SelectKnown()); }
     QString SelectLost() const;
     QString SelectKeys(const QString &states) const;

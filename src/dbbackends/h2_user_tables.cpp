@@ -408,7 +408,13 @@ void H2UserTables::Exchange(const QString &table, const QStringList &others)
 // in any of them.
 void H2UserTables::Join(std::list<Database> &places)
 {
+    if (places.empty())
+        return;
     TBigIniFile notes(m_place.folder + notesFile, true);
+    for (const EnteredItems &items : EnteredItems::Describe(*m_config.GetDataBaseDescription())) {
+        items.MakeKnown(*m_place.session);
+        items.See(*m_place.session, items.SelectLost());
+    }
     std::vector<std::pair<std::unique_ptr<TJDBCConnection>, std::vector<EnteredItems>>> links;
     for (Database &place : places) {
         auto &[session, kinds] = links.emplace_back(m_catalogue.OpenSession(m_place, true),

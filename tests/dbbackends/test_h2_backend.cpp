@@ -930,6 +930,11 @@ TEST(H2Backend, ShowsWhatAReaderEnteredInOtherCopies)
                 reader.InsertRecord(notes, {{u"N_KVARI"_s, title}, {u"N_TITEL"_s, title}}, nullptr);
         };
     };
+    const QString baskets = u"BESTELL"_s;
+    const auto order = [&](TVakDbsExe &reader, const QString &part) {
+        reader.DeleteRecords(baskets, {u"B_LFDNR"_s}, {u"1"_s});
+        reader.InsertRecord(baskets, {{u"B_USER"_s, u"me"_s}, {u"B_LFDNR"_s, u"1"_s}, {u"B_PARTNO"_s, part}}, nullptr);
+    };
     copy(u"pumps"_s);
     copy(u"cranes"_s);
     ScriptedUser user;
@@ -944,6 +949,7 @@ TEST(H2Backend, ShowsWhatAReaderEnteredInOtherCopies)
     const QString question = u"auch hier erscheinen"_s;
     user.Expect(u"sehen nur Sie"_s);
     EXPECT_EQ(open(u"pumps"_s, enter(u"abc"_s)), u"abc"_s);
+    open(u"pumps"_s, [&](TVakDbsExe &reader) { order(reader, u"1"_s); });
     change([&] { rename(u"pumps"_s, u"old"_s); });
     user.Expect(question, mbNo);
     EXPECT_EQ(open(u"cranes"_s), QString());
@@ -961,14 +967,18 @@ TEST(H2Backend, ShowsWhatAReaderEnteredInOtherCopies)
                    [&](TVakDbsExe &reader) {
                        reader.DeleteRecords(notes, {u"N_KVARI"_s}, {u"b"_s});
                        reader.UpdateRecord(notes, {u"N_KVARI"_s}, {u"c"_s}, {{u"N_TITEL"_s, u"C"_s}}, nullptr);
+                       order(reader, u"2"_s);
                    }),
               u"Ca"_s);
     user.Expect(question, mbYes);
     EXPECT_EQ(open(u"old"_s, enter(u"d"_s)), u"Cabd"_s) << "where he made it";
+
+    // What he changes back there is in the next one as well.
+    open(u"old"_s, [&](TVakDbsExe &reader) { order(reader, u"1"_s); });
     change([&] { copy(u"last"_s); });
     for (const QString &name : {u"last"_s, u"next"_s}) {
         user.Expect(question, mbYes);
-        EXPECT_EQ(open(name), u"Cad"_s);
+        EXPECT_EQ(open(name, [&](TVakDbsExe &reader) { EXPECT_EQ(reader.GetTableRecordCount(baskets), 1); }), u"Cad"_s);
     }
 
     // A backup in its place, and then one that was there before.
