@@ -329,7 +329,7 @@ bool H2UserTables::HasNews(const QString &folder)
         SqlSession &present = m_catalogue.Open(own, false);
         if (!HasTable(*place.session, items.GetName()))
             return false;
-        if (!Link(*place.session, items, own))
+        if (!Link(*place.session, items, own, false))
             return !place.session->Select(items.SelectOwn())->IsEof();
         const QString had = items.SelectStates() + (items.HasSeen(present) ? u" union "_s + items.SelectSeen() : u""_s);
         const QString known = LinkSelect(*place.session, own, had);
@@ -570,14 +570,30 @@ void H2UserTables::DeletePlace()
 }
 
 // False when it has no such tables.
-bool H2UserTables::Link(SqlSession &session, EnteredItems &items, const Database &other) const
+bool H2UserTables::Link(SqlSession &session, EnteredItems &items, const Database &other, bool write) const
 {
+    const auto description = m_config.GetDataBaseDescription();
     for (const QString &table : items.GetTables()) {
         if (!HasTable(*other.session, table))
             return false;
         const QString link = EnteredItems::from + table;
         LinkTable(session, link, table, m_catalogue.GetUrl(other, other.openForWrite), m_catalogue.GetPassword(other));
-        items.KeepFields(table, session.Select(u"select * from %1 where 1=2"_s.arg(link))->Names());
+        const auto getColumns = [&](const QString &name) {
+            return session.Select(u"select * from %1 where 1=2"_s.arg(name))->GetColumns();
+        };
+        const ResultSet::Columns present = getColumns(table), theirs = getColumns(link);
+        items.KeepFields(table, theirs.names);
+        for (TVakDataBaseField field : description->FindTable(table)->fields) { // another edition can have longer ones
+            const qsizetype column = present.names.indexOf(field.GetName()),
+                            there = theirs.names.indexOf(field.GetName());
+            if (!write || field.GetFieldType() != dtString || column < 0 || there < 0 ||
+                present.infos[size_t(column)].length >= theirs.infos[size_t(there)].length)
+                continue;
+            field.SetSize(theirs.infos[size_t(there)].length);
+            session.Execute(u"alter table %1 alter column %2 %3"_s.arg(
+                table, m_catalogue.GetDbFieldName(field.GetName()),
+                m_catalogue.GetColumnType(*description->FindTable(table), field)));
+        }
     }
     return true;
 }

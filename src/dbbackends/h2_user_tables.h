@@ -62,7 +62,7 @@ private:
     void ReceiveItems(SqlSession &session, const EnteredItems &items, const QString &states);
     void GiveBack();
     void DeletePlace();
-    bool Link(SqlSession &session, EnteredItems &items, const Database &other) const;
+    bool Link(SqlSession &session, EnteredItems &items, const Database &other, bool write = true) const;
     QString LinkSelect(SqlSession &session, const Database &other, const QString &select) const;
     void CloseAll();
     auto Hold() // nothing gives way until the end
