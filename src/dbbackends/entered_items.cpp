@@ -149,27 +149,17 @@ void EnteredItems::Take(SqlSession &session) const
 
 void EnteredItems::MakeKnown(SqlSession &session) const
 {
-    MakeStates(session, "KNOWN_"_L1);
-    MakeSeen(session);
-}
-
-void EnteredItems::MakeSeen(SqlSession &session) const
-{
-    MakeStates(session, "SEEN_"_L1);
+    QStringList key = m_parts.front().key;
+    for (QString &field : key) // another edition can have longer ones
+        field = "cast(%1 as varchar) as %1"_L1.arg(field);
+    for (const auto name : {"KNOWN_"_L1, "SEEN_"_L1})
+        session.Execute("create table if not exists %1 as select %2,STATE from (%3) with no data"_L1.arg(
+            name + GetName(), Join(key), SelectStates()));
 }
 
 bool EnteredItems::HasSeen(SqlSession &session) const
 {
     return HasTable(session, "SEEN_"_L1 + GetName());
-}
-
-void EnteredItems::MakeStates(SqlSession &session, const QString &name) const
-{
-    QStringList key = m_parts.front().key;
-    for (QString &field : key) // another edition can have longer ones
-        field = "cast(%1 as varchar) as %1"_L1.arg(field);
-    session.Execute("create table if not exists %1 as select %2,STATE from (%3) with no data"_L1.arg(
-        name + GetName(), Join(key), SelectStates()));
 }
 
 QString EnteredItems::GetStamp(SqlSession &session) const

@@ -50,7 +50,6 @@ public:
     void Forget(SqlSession &session, const QString &keys, const QString &kept) const;
     // What the user has had does not come again from another copy. The catalogue keeps that of all who have entered
     // something in it, for its next editions.
-    void MakeSeen(SqlSession &session) const;
     bool HasSeen(SqlSession &session) const;
     QString SelectSeen() const { return "select * from SEEN_"_L1 + GetName(); }
     void See(SqlSession &session, const QString &states) const;
@@ -67,7 +66,6 @@ private:
         QStringList blobs;
     };
 
-    void MakeStates(SqlSession &session, const QString &name) const;
     bool IsTaken(SqlSession &session, const QStringList &key) const;
 
     std::vector<Part> m_parts;

@@ -503,7 +503,7 @@ void H2UserTables::Receive(const Database &target)
         if (items.GetStamp(*session) == stamp || !Link(*session, items, other))
             continue;
         if (items.HasSeen(*other.session))
-            items.See(*session, LinkSelect(*session, other, items.SelectSeen()));
+            items.See(*session, LinkSelect(*session, other, items.SelectSeen() + u" union "_s + items.SelectLost()));
         ReceiveItems(*session, items, LinkSelect(*session, other, items.SelectStates()));
         items.SetStamp(*session, stamp);
     }
@@ -541,7 +541,7 @@ void H2UserTables::GiveBack()
                 session->Execute(sql);
         }
         Link(*session, items, m_place);
-        items.MakeSeen(*session);
+        items.MakeKnown(*session);
         items.See(*session, LinkSelect(*session, m_place, items.SelectOwn() + u" union "_s + items.SelectSeen()));
         const QString own = items.SelectChanged(items.SelectStates(), items.SelectKnown());
         if (!items.Choose(*session, LinkSelect(*session, m_place, own)))

@@ -1014,6 +1014,12 @@ TEST(H2Backend, ShowsWhatAReaderEnteredInOtherCopies)
               u"h"_s);
     CopyDirectoryTree(folder.Path(u"written"_s), folder.Path(u"edition"_s));
     EXPECT_EQ(open(u"edition"_s), u"h"_s);
+    protection.emplace(folder.Native());
+    EXPECT_EQ(open(u"read"_s, enter(u"i"_s)), u"ghi"_s);
+    protection.reset();
+    CopyDirectoryTree(folder.Path(u"written"_s), folder.Path(u"later"_s));
+    user.Expect(question, mbYes);
+    EXPECT_EQ(open(u"later"_s), u"hi"_s);
 }
 
 // A full disk keeps nobody from looking at a medium, and the next time he can enter something.
