@@ -335,7 +335,10 @@ bool H2UserTables::HasNews(const QString &folder)
         const QString known = LinkSelect(*place.session, own, had);
         return !place.session->Select(items.SelectOwn() + u" except "_s + known)->IsEof();
     };
+    const auto held = Hold();
     try {
+        if (m_place.lock && m_place.folder < folder) // the order in which Exchange takes them
+            m_catalogue.Open(m_place, false);
         m_catalogue.Prepare(place);
         m_catalogue.Open(place, false);
         auto kinds = EnteredItems::Describe(*m_config.GetDataBaseDescription());
