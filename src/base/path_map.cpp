@@ -381,10 +381,12 @@ QString PathMap::FollowLinks(const QString &path)
 
 bool PathMap::LeadsAstray(const QString &path, const QString &place, const QString &folder)
 {
+    if (place == path) // nearly always, and each file that is opened comes here
+        return false;
     const QFileInfo named(path);
     const QString extension = QFileInfo(place).suffix();
     const bool isHidden = IsHiddenFrom(path, place);
-    if (place == path || (!isHidden && !extension.isEmpty() && SameTextNoCase(extension, named.suffix())))
+    if (!isHidden && !extension.isEmpty() && SameTextNoCase(extension, named.suffix()))
         return false;
     // Whole folders can lie on another disk.
     if (!isHidden && (!named.isSymbolicLink() || named.isDir() || HasSameType(path, place)))
