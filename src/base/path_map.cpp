@@ -307,14 +307,18 @@ bool IsHiddenFrom(const QString &path, const QString &place)
     return place.indexOf("/."_L1, place.left(common).lastIndexOf(u'/')) >= 0;
 }
 
-// The nearest folder around a path that holds a project file or a database. What lies around the user's home is none.
+// The nearest folder around a path that holds a project file or a database. What lies around the user's home is none,
+// but a link in a catalogue's folder can lead there.
 QString FindCatalogueFolder(QString folder)
 {
-    for (const QString home = QDir::homePath(); !PathMap::IsInside(folder, home); folder = QFileInfo(folder).path()) {
+    const QString home = QDir::homePath() + u'/', place = PathMap::FollowLinks(QDir::homePath()) + u'/';
+    for (;; folder = QFileInfo(folder).path()) {
+        const QString around = folder.endsWith(u'/') ? folder : folder + u'/';
+        if (home.startsWith(around) || place.startsWith(around))
+            return {};
         if (!QDir(folder).entryList({u"*.cvk"_s, u"*.mv.db"_s}, QDir::Files).isEmpty())
             return folder;
     }
-    return {};
 }
 } // namespace
 

@@ -210,6 +210,9 @@ TEST(SharedFile, LinksInCataloguesLeadNoFileAstray)
         EXPECT_THROW(OpenToRead(file, name), EFOpenError);
         EXPECT_EQ(QFile::exists(at(target)), target != "own/missing"_L1);
     }
+    // By way of a link to the whole home.
+    ASSERT_TRUE(QFile::link(QDir::homePath(), at(u"catalogue/home"_s)));
+    EXPECT_TRUE(PathMap::LeadsAstray(at(u"catalogue/home/.ssh/id"_s), QDir::homePath() + "/.ssh/id"_L1));
     // A folder as a whole can lie on another disk.
     ASSERT_TRUE(QFile::link(at(u"own"_s), at(u"catalogue/Lucene"_s)));
     EXPECT_TRUE(FileLock::TryLock(PathMap::FromNative(at(u"catalogue/Lucene"_s)), FileLock::Exclusive));
