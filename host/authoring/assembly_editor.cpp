@@ -148,17 +148,22 @@ void AssemblyEditor::CheckValues()
 void AssemblyEditor::Save()
 {
     CheckValues();
-    const QString &number = m_edit.GetNode().GetKey().number;
-    const bool renamePart =
-        m_edit.CanRenamePart() &&
-        AskYesNo(TranslateText(u"!!Soll auch das Material der Baugruppe die Nummer \"%1\" bekommen?"_s).arg(number)) ==
-            mbYes;
+    const QString part = u"!!Soll auch das Material der Baugruppe die Nummer \"%1\" bekommen?"_s;
     const QString documents =
         u"!!Die Maschine findet die Dokumentation und die Schaltpläne von \"%1\" über ihre Nummer. "
         "Sollen sie mit umbenannt werden?"_s;
-    const bool renameDocuments =
-        m_edit.CanRenameDocuments() &&
-        AskYesNo(TranslateText(documents).arg(m_edit.GetNode().GetHeader().GetSavedKey().number)) == mbYes;
+    const auto ask = [](const QString &question, const QString &number, bool &isWanted) {
+        const TMsgDlgBtn answer =
+            MessageDialog(TranslateText(question).arg(number), mtConfirmation, {mbYes, mbNo, mbCancel});
+        isWanted = answer == mbYes;
+        return answer != mbCancel;
+    };
+    bool renamePart = false;
+    bool renameDocuments = false;
+    if ((m_edit.CanRenamePart() && !ask(part, m_edit.GetNode().GetKey().number, renamePart)) ||
+        (m_edit.CanRenameDocuments() &&
+         !ask(documents, m_edit.GetNode().GetHeader().GetSavedKey().number, renameDocuments)))
+        return;
     QStringList messages;
     try {
         if (!SaveWithOthersChanges([&](const EOthersChanges::Answer &answer) {

@@ -131,7 +131,9 @@ QString PrepareRasterFile(const QString &source, TVakConfig &config, QStringList
     RasterImage picture;
     if (!picture.LoadFromFile(source, !headerMessage.isEmpty()))
         throw CVException(TranslateText(u"!!Fehler in Datei:"_s) + u' ' + PathMap::ToNative(source) + u", "_s +
-                          picture.GetLastErrorText());
+                          (IsExtInList(GetFileExtWithoutDot(source), {"PDF"_L1})
+                               ? TranslateText(u"!!Eine PDF-Datei kann keine Zeichnung sein."_s)
+                               : picture.GetLastErrorText()));
     int angle = 0;
     if (type == ptTiff && GetTiffOrientation(source, angle))
         picture.Rotate(angle);
@@ -148,7 +150,8 @@ QString PrepareRasterFile(const QString &source, TVakConfig &config, QStringList
     case ptJpeg:
         return headerMessage.isEmpty() ? source : ExportPicture(picture, ext, efJpeg);
     case ptTiff:
-        if (compression == 3 || compression == 64 || compression == 192) // none or weak
+        // None, a weak one, or one that cannot be written.
+        if (compression == 3 || compression == 64 || compression == 192 || (compression == 0 && angle != 0))
             return ExportSmallest(picture);
         return angle == 0 ? source : ExportPicture(picture, ext);
     case ptIcon:

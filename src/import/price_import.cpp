@@ -85,7 +85,7 @@ void CheckPriceMapping(TVakDbs &database, const TExcelUmsetzListe &mapping, cons
 
 // Where nobody has chosen yet: the German prices, which every catalogue shows then, or else the first ones in euros.
 // Lists that are sorted by currency begin with Swiss francs, wherever their maker is.
-static void ChooseFirstPrices(TVakDbs &database, const QStringList &prices)
+static void ChooseFirstPrices(TVakDbs &database, const QStringList &prices, RunReport &report)
 {
     TVakConfig &config = database.GetConfig();
     if (prices.isEmpty() || !HasCountries(database) || config.KeyExists(Settings::priceCountry.key))
@@ -96,6 +96,8 @@ static void ChooseFirstPrices(TVakDbs &database, const QStringList &prices)
         chosen = (prices.filter(u'/' + standard) + prices).first();
     config.Write(Settings::priceCountry, chosen.section(u'/', 0, 0));
     config.SetCurrency(chosen.section(u'/', 1));
+    const QString text = u"!!Zu sehen sind jetzt die Preise für %s. Andere wählen: Datei > \"Preisliste wählen...\""_s;
+    report.Message(WideFormatText(TranslateWideText(text), {chosen}));
 }
 
 // Adds countries with their currencies, such as "DE/EUR", to those from which people choose: for all who open the same
@@ -134,7 +136,7 @@ static void OfferPrices(TVakDbs &database, const QStringList &prices, RunReport 
     known.SaveToConfig(config);
     config.Write(Settings::priceCountries, countries);
     config.Write(Settings::priceCurrencies, currencies);
-    ChooseFirstPrices(database, prices);
+    ChooseFirstPrices(database, prices, report);
     cache.Finish();
 }
 
@@ -199,8 +201,10 @@ bool PriceImport::Execute()
         prices->Flush();
         m_run.LogWarnings(prices->Warnings);
     }
-    if (m_options.isTrial)
+    if (m_options.isTrial) {
+        WarnOfOtherLists();
         return m_run.RequireRows(rows);
+    }
     // Rows that only change or delete prices find none after that.
     if (m_options.deleteOld && m_database.GetTableRecordCount(priceTable) == 0)
         rows.taken = 0;
@@ -364,13 +368,13 @@ bool PriceImport::Store(int row, ImportMode mode, const TVakRecord &price, const
     const QStringList fields = keyFields + QStringList(u"P_PREIS"_s);
     if (!m_run.CheckKeyFits(priceTable, fields, price.GetValueList(fields), row))
         return false;
-    if (m_options.isTrial)
-        return true;
     if (mode == imInsert || mode == imUpdate) {
         const QString country = price.HasField(u"P_IDKEY"_s) ? CountryOf(price) : QString();
         if (const QString found = country + u'/' + price.Value(u"P_WKZ"_s); !m_found.contains(found))
             m_found << found;
     }
+    if (m_options.isTrial)
+        return true;
     rows.Add(mode, price);
     m_run.LogWarnings(rows.Warnings);
     return true;

@@ -12,6 +12,23 @@
 
 namespace
 {
+// As scanners write it: packed as in ZIP files, and to be turned by 90 degrees.
+QByteArray ScannedPage(int width, int height)
+{
+    const QByteArray pixels = qCompress(QByteArray(width * height, '\xff')).mid(4);
+    constexpr int headSize = 8 + 2 + 9 * 12 + 4;
+    const std::pair<quint16, quint32> tags[] = {{256, width}, {257, height}, {258, 8},
+                                                {259, 8},     {262, 1},      {273, headSize},
+                                                {274, 6},     {278, height}, {279, pixels.size()}};
+    QByteArray head = "MM";
+    QDataStream out(&head, QIODevice::Append);
+    out << quint16(42) << quint32(8) << quint16(std::size(tags));
+    for (const auto &[tag, value] : tags)
+        out << tag << quint16(4) << quint32(1) << value;
+    out << quint32(0);
+    return head + pixels;
+}
+
 class DrawingImport : public testing::Test
 {
 protected:
@@ -62,6 +79,7 @@ TEST_F(DrawingImport, PicturesBecomeCompactAndStandUpright)
         {WriteRaster(u"a.pcx"_s, QImage::Format_RGB32, efPcx), ptPng, 0, 24, {40, 20}, {}},
         {WriteRaster(u"plain.tif"_s, QImage::Format_Mono, efTiff), ptTiff, 160, 1, {40, 20}, {}},
         {WriteRaster(u"colour.tif"_s, QImage::Format_RGB32, efTiffPackBits), ptPng, 0, 24, {40, 20}, {}},
+        {catalogue.folder.Write(u"scan.tif"_s, ScannedPage(40, 20)), ptPng, 0, 8, {20, 40}, {}},
         {catalogue.folder.Write(u"a.jpg"_s, jpeg), ptJpeg, 0, 24, {40, 20}, {}},
         {catalogue.folder.Write(u"b.jpg"_s, CameraPicture(jpeg)),
          ptJpeg,
@@ -80,7 +98,7 @@ TEST_F(DrawingImport, PicturesBecomeCompactAndStandUpright)
         EXPECT_EQ(picture.GetColorDepth(), c.depth);
         EXPECT_EQ(picture.Image().size(), c.size);
     }
-    EXPECT_EQ(Import(cases[4].source), jpeg);
+    EXPECT_EQ(Import(cases[5].source), jpeg);
 }
 
 TEST_F(DrawingImport, SaysWhatIsTooLargeOrCannotBeRead)

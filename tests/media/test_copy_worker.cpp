@@ -453,6 +453,7 @@ TEST(CopyWorker, FilesFromElsewhereGetAPlaceOfTheirOwnInTheCopy)
     copy.config.SetPdfPath(copy.folder.Path(u"Doku"_s));
     source.config.WriteFileName(u"PELMAR\\IMPORT\\DokuExcel\\PDFPfad"_s, source.folder.Path(u"import"_s));
     source.folder.Write(u"Doku/a.txt"_s, "inner");
+    const QString secret = copy.folder.Write(u".ssh/key"_s); // a stranger's catalogue names it
     const struct {
         QString file;
         QString stored; // in the copy
@@ -462,6 +463,7 @@ TEST(CopyWorker, FilesFromElsewhereGetAPlaceOfTheirOwnInTheCopy)
         {source.folder.Write(u"import/a.txt"_s, "imported"), u"a_2.txt"_s, "imported"},
         {u"..\\import\\sub\\b.txt"_s, u"sub\\b.txt"_s, "outer"},
         {u"missing.txt"_s, u"missing.txt"_s, "<missing>"},
+        {secret, secret.mid(3), "<missing>"},
         {u"http://127.0.0.1:3000/a.txt"_s, u"http://127.0.0.1:3000/a.txt"_s, "inner"},
         {u"http://127.0.0.10/a.txt"_s, u"http://127.0.0.10/a.txt"_s, {}},
     };
@@ -475,7 +477,7 @@ TEST(CopyWorker, FilesFromElsewhereGetAPlaceOfTheirOwnInTheCopy)
     selection.chapters << CopyPlace{{u"0"_s}, {}};
     TestReport report;
     ASSERT_TRUE(TVakCopyDBWorker({source.database, copy.target}, selection, report).Execute());
-    EXPECT_EQ(report.messages.filter(u"[W]"_s).size(), 1);
+    EXPECT_EQ(report.messages.filter(u"[W]"_s).size(), 2);
     number = 0;
     for (const auto &[file, stored, content] : cases) {
         TVakRecord document;

@@ -178,6 +178,7 @@ TEST_F(UpdateCreator, DeletedPartsAndMachinesGoEverywhere)
     TVakRecord node;
     ASSERT_TRUE(source.database.GetRecord(node, StructureTable, {u"S_VKNOTEN"_s}, {u"HL.25"_s}));
     source.database.DeleteRecords(StructureTable, {u"S_VKNOTEN"_s}, {u"HL.25"_s});
+    source.database.DeleteRecords(StructureTable, {u"S_KNOTEN"_s}, {u"HL.25"_s});
     source.database.UpdateRecord(StructureTable, {u"S_VKNOTEN"_s}, {u"RL.40"_s}, // which takes its place
                                  {{u"S_LFDNR"_s, node.Value(u"S_LFDNR"_s)}}, nullptr);
     ASSERT_TRUE(Build(Add())) << Messages();
@@ -187,6 +188,7 @@ TEST_F(UpdateCreator, DeletedPartsAndMachinesGoEverywhere)
     EXPECT_FALSE(medium.database.RecordExists(RowTable, {u"K_VARI"_s}, {u"HL.25"_s}));
     EXPECT_TRUE(medium.database.RecordExists(RowTable, {u"K_VARI"_s}, {u"HL.20"_s}));
     EXPECT_TRUE(medium.database.RecordExists(StructureTable, {u"S_VKNOTEN"_s}, {u"RL.40"_s}));
+    EXPECT_FALSE(medium.database.RecordExists(StructureTable, {u"S_KVARI"_s}, {u"HL.25"_s}));
 }
 
 TEST_F(UpdateCreator, MachinesOfSeveralUpdatesStayBesideEachOther)
@@ -697,4 +699,8 @@ TEST_F(UpdateCreator, NewUpdatesAskForWhatIsMissing)
     updates.Items(2).Verfuegbar = true;
     user.Expect(u"freigegebenes Update"_s, mbYes);
     EXPECT_TRUE(ConfirmDeletion(updates, 2, config));
+    EXPECT_TRUE(ConfirmWithdrawal(updates, 2)); // nobody can have it yet
+    updates.Save();
+    user.Expect(u"als weiteres Update"_s, mbNo);
+    EXPECT_FALSE(ConfirmWithdrawal(updates, 2));
 }

@@ -52,6 +52,27 @@ TEST_F(UpdateList, NumbersGoOnFromTheLastOneThatIsANumber)
     }
 }
 
+// Who has installed the update that had it would never get the new one.
+TEST_F(UpdateList, ANumberNeverComesBack)
+{
+    for (int i = 0; i < 4; ++i)
+        list.Add();
+    list.Save();
+    TVakUpdates other = Reloaded();
+    other.Delete(3);
+    EXPECT_EQ(other.NextUpdNr(), u"00005"_s);
+    other.Save();
+    list.MergeOthersChanges();
+    EXPECT_EQ(list.NextUpdNr(), u"00005"_s);
+    while (list.Count() > 0)
+        list.Delete(0);
+    list.Save();
+    EXPECT_EQ(Reloaded().Add().UpdNr, u"00005"_s);
+    // Former versions leave only the archive.
+    dir.Write(u"updates/update_00005.zip"_s);
+    EXPECT_EQ(Reloaded().NextUpdNr(), u"00006"_s);
+}
+
 TEST_F(UpdateList, AllTextsComeBackFromTheFile)
 {
     const QStringList descriptions{u"\"Neue\" Bremsen für Größe 3"_s, u"Hydraulik\tund\r\nMotor"_s, u"Łańcuch 🚜"_s};

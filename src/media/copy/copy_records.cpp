@@ -358,30 +358,31 @@ void RecordCopier::SendDeletion(const TableInfo &info, const TVakRecord &referen
     ++counts.deletions;
 }
 
-void RecordCopier::CompareTable(const QString &table, bool filteredIsGone, QStringList keyFields)
+void RecordCopier::CompareTable(const QString &table, bool filteredIsGone, const QList<QStringList> &keys)
 {
     const TableInfo &info = GetTableInfo(table);
     TVakDbsBlockReader reader;
     if (!IsUpdate() || !info.table || IsCancelled() || !reader.Open(*m_settings.reference, table))
         return;
     m_report.Message(info.table->GetDisplayText() + u' ' + TranslateWideText(u"!!CD wird verglichen"_s));
-    if (keyFields.isEmpty())
-        keyFields = info.keyFields;
+    const auto fieldsOf = [&](const TVakRecord &row) {
+        const auto key = std::ranges::find_if(
+            keys, [&](const QStringList &fields) { return !row.GetValueList(fields).join(QString()).isEmpty(); });
+        return key == keys.end() ? info.keyFields : *key;
+    };
     constexpr qsizetype rowsAtOnce = 500;
     for (bool isMore = true; isMore && !IsCancelled();) {
         QList<TVakRecord> references;
-        QList<QStringList> keys;
+        QHash<QStringList, QList<QStringList>> values; // by their fields
         for (TVakRecord row; references.size() < rowsAtOnce && (isMore = reader.Next(row)); CountRow()) {
-            const QStringList key = row.GetValueList(keyFields);
-            if (key.join(QString()).isEmpty()) // all rows that open no node have the same
-                continue;
             references << row;
-            keys << key;
+            values[fieldsOf(row)] << row.GetValueList(fieldsOf(row));
         }
         ReadAhead readAhead(m_settings.source);
-        readAhead.Read(table, keyFields, keys);
+        for (const auto &[fields, rows] : values.asKeyValueRange())
+            readAhead.Read(table, fields, rows);
         for (const TVakRecord &reference : std::as_const(references)) {
-            if (IsGone(table, keyFields, reference, filteredIsGone))
+            if (IsGone(table, fieldsOf(reference), reference, filteredIsGone))
                 SendDeletion(info, reference);
         }
     }

@@ -90,8 +90,8 @@ public:
     void DeleteRecord(const QString &table, TVakRecord key);
 
     // In an update: sends what the source has no more as deleted; with filteredIsGone also what fails the filter there.
-    // Rows are the same that agree in these fields; without any, in those of the primary key.
-    void CompareTable(const QString &table, bool filteredIsGone, QStringList keyFields = {});
+    // Rows are the same that agree in the first of these keys that they have, or else in the primary key.
+    void CompareTable(const QString &table, bool filteredIsGone, const QList<QStringList> &keys = {});
 
     CopyCounts counts;
     // To be called for each row that was looked at: shows how far the run is.

@@ -186,8 +186,8 @@ void TVakCopyDBWorker::CompareAll()
     m_records.CompareTable(PartTable, m_records.GetSettings().allMaterials);
     for (const QString &table : {RowTable, u"KAPITEL"_s, u"DOKULINK"_s, u"DOKU"_s})
         m_records.CompareTable(table, false);
-    // A node can hang elsewhere there than here.
-    m_records.CompareTable(StructureTable, false, {u"S_VKNOTEN"_s, u"S_VVER"_s});
+    // A node can hang elsewhere there than here. What opens none goes with the node that it lies in.
+    m_records.CompareTable(StructureTable, false, {{u"S_VKNOTEN"_s, u"S_VVER"_s}, {u"S_KNOTEN"_s, u"S_VER"_s}});
 }
 
 // From version 5.1 on they come with the parts.

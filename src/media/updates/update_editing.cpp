@@ -111,8 +111,9 @@ QString CopyPriceFile(const TVakUpdates &updates, TVakDbs &database, QString &fo
 {
     TVakConfig &config = database.GetConfig();
     FileRequest request{.title = TranslateText(u"!!Preisupdate"_s),
-                        .filter = TranslateText(u"!!Preisdateien (*.txt)|*.txt"_s) + u'|' +
-                                  TranslateText(u"!!Preisdateien (*.xls)|*.xls"_s)};
+                        .filter = TranslateText(u"!!Excel und ASCII Dateien (*.xls*,*.txt,*.seq,*.asc,*.csv)|"
+                                                "*.xls*;*.txt;*.seq;*.asc;*.csv"_s) +
+                                  u'|' + TranslateText(u"!!Alle Dateien(*.*)|*.*"_s)};
     QString file = config.ReadFileName(u"VIEWER\\Preis\\PreisDatei"_s, u"preis.txt"_s).toLower();
     if (config.ReadBool(u"VIEWER\\Preis\\Packer"_s, false)) {
         file = ReplaceFileExtension(file, u".zip"_s);
@@ -148,6 +149,11 @@ QString GetPriceTime(const TVakUpdates &updates, const QString &file, TVakDbs &d
         isNew |= updates.Items(i).Typ == UpdateTypes::prices && updates.Items(i).GetContentTime() >= imported;
     return isNew ? ContentTime::Next(database) : imported;
 }
+
+// Later updates hold what differs from the reference, whatever people have.
+const QString withdrawalWarning =
+    u"!!Wer dieses Update schon hat, kann seinen Fehler behalten, und den anderen kann sein übriger Inhalt für immer "
+    "fehlen. Lassen Sie es besser, wie es ist, und senden Sie die Berichtigung als weiteres Update."_s;
 } // namespace
 
 TVakUpdateItem *AddUpdate(TVakUpdates &updates, TVakDbs &database)
@@ -195,7 +201,8 @@ bool ConfirmDeletion(const TVakUpdates &updates, int index, TVakConfig &config)
     QStringList warning;
     if (updates.Items(index).Verfuegbar) {
         warning << TranslateText(u"!!Es wird ein schon freigegebenes Update gelöscht!"_s)
-                << TranslateText(u"!!Diese ist u.U. schon von Kataloganwendern installiert worden."_s);
+                << TranslateText(u"!!Diese ist u.U. schon von Kataloganwendern installiert worden."_s)
+                << TranslateText(withdrawalWarning);
     } else if (config.Read(Settings::updatesFixed) && index < updates.Count() - 1) {
         warning << TranslateText(u"!!Es wird ein Update gelöscht auf das evtl. weitere Updates basieren!"_s)
                 << TranslateText(u"!!Dies kann zu fehlerhaften folgenden Updates führen.."_s);
@@ -204,4 +211,10 @@ bool ConfirmDeletion(const TVakUpdates &updates, int index, TVakConfig &config)
     }
     warning << QString() << TranslateText(u"!!Wollen sie fortfahren?"_s);
     return ConfirmLoss(warning.join(u"\r\n"_s));
+}
+
+bool ConfirmWithdrawal(const TVakUpdates &updates, int index)
+{
+    return !updates.IsPublished(index) ||
+           ConfirmLoss(TranslateText(withdrawalWarning) + u"\r\n\r\n"_s + TranslateText(u"!!Wollen sie fortfahren?"_s));
 }

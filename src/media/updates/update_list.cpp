@@ -10,8 +10,6 @@
 
 #include <QLocale>
 
-#include <ranges>
-
 namespace
 {
 const QString tableName = u"\\update.txt"_s;
@@ -20,6 +18,8 @@ constexpr int requiredColumns = 7;
 // The last extra column. Former versions read the first two, and leave others as they are.
 const QString timeMark = u"ContentTime="_s;
 constexpr int timeColumn = 10;
+// Behind the captions, with the highest number of a deleted update.
+const QString deletedMark = u"LastDeleted="_s;
 
 TDateTime ReadUpdateDate(const QString &text)
 {
@@ -61,14 +61,17 @@ std::unique_ptr<TVakUpdateItem> ReadItem(const QStringList &cells)
 
 using UpdateItems = std::vector<std::unique_ptr<TVakUpdateItem>>;
 
-// Also tells whether the table has all columns.
-UpdateItems ReadTable(const QString &fileName, bool &isComplete)
+// Also tells whether the table has all columns. The highest deleted number that it names goes to lastDeleted.
+UpdateItems ReadTable(const QString &fileName, bool &isComplete, qint32 &lastDeleted)
 {
     TCVExcel table;
     table.SetAsciiOptions({.Separator = separator, .RemoveQuotes = true});
     table.Open(fileName);
     UpdateItems items;
     QStringList cells;
+    table.GetRow(0, table.ColCount(), cells);
+    for (const QString &cell : cells.filter(deletedMark))
+        lastDeleted = std::max(lastDeleted, cell.mid(deletedMark.size()).toInt());
     for (int row = 1; row < table.RowCount(); ++row) {
         if (table.GetRow(row, table.ColCount(), cells))
             items.push_back(ReadItem(cells));
@@ -141,7 +144,8 @@ TVakUpdateItem &TVakUpdates::Items(int index) const
 
 void TVakUpdates::Delete(int index)
 {
-    Items(index);
+    if (const QString &number = Items(index).UpdNr; m_stored.contains(number))
+        m_lastDeleted = std::max(m_lastDeleted, number.toInt());
     m_items.erase(m_items.begin() + index);
 }
 
@@ -175,18 +179,20 @@ int TVakUpdates::IndexOfUpdNr(const QString &number) const
     return found == m_items.end() ? -1 : int(found - m_items.begin());
 }
 
-QString TVakUpdates::NextUpdNr(const QStringList &taken) const
+QString TVakUpdates::NextUpdNr(QStringList taken) const
 {
-    qint32 last = m_items.empty() ? 0 : 9999;
-    for (const auto &item : m_items | std::views::reverse) {
-        if (IsIntegerText(item->UpdNr)) {
-            last = item->UpdNr.toInt();
-            break;
-        }
-    }
-    for (const QString &number : taken)
-        last = std::max(last, IsIntegerText(number) ? number.toInt() : 0);
-    return QString::number(qint64(last) + 1).rightJustified(5, u'0');
+    for (const auto &item : m_items)
+        taken << item->UpdNr;
+    qint64 last = m_lastDeleted;
+    for (const QString &number : std::as_const(taken))
+        last = std::max<qint64>(last, number.toInt());
+    if (last == 0 && !m_items.empty()) // all have names
+        last = 9999;
+    QString number;
+    do
+        number = QString::number(++last).rightJustified(5, u'0');
+    while (IsExistingFile(GetFolder() + u"\\update_"_s + number + u".zip"_s)); // former versions noted no deletion
+    return number;
 }
 
 QString TVakUpdates::GetFolder() const
@@ -198,7 +204,8 @@ bool TVakUpdates::Load()
 {
     const QString fileName = GetFolder() + tableName;
     bool isComplete = false;
-    m_items = IsExistingFile(fileName) ? ReadTable(fileName, isComplete) : UpdateItems();
+    m_lastDeleted = 0;
+    m_items = IsExistingFile(fileName) ? ReadTable(fileName, isComplete, m_lastDeleted) : UpdateItems();
     RememberStored();
     return isComplete;
 }
@@ -220,7 +227,7 @@ void TVakUpdates::MergeOthersChanges()
 {
     const QString fileName = GetFolder() + tableName;
     bool isComplete = false;
-    UpdateItems others = IsExistingFile(fileName) ? ReadTable(fileName, isComplete) : UpdateItems();
+    UpdateItems others = IsExistingFile(fileName) ? ReadTable(fileName, isComplete, m_lastDeleted) : UpdateItems();
     QHash<QString, TVakUpdateItem> stored;
     for (const auto &other : others) {
         stored.insert(other->UpdNr, *other);
@@ -260,6 +267,8 @@ void TVakUpdates::Save()
             captions << u"ExtCol"_s + QString::number(captions.size() - fixedColumns + 1);
         text += cells.join(separator) + u"\r\n"_s;
     }
+    if (m_lastDeleted > 0)
+        captions << deletedMark + QString::number(m_lastDeleted);
     ReplaceAtomically(fileName, FileContent(captions.join(separator) + u"\r\n"_s + text));
     RememberStored();
 }

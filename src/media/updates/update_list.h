@@ -81,8 +81,11 @@ public:
     // For one that is not published yet: another number, as that of a new one, and its place.
     void Renumber(int index, const QStringList &taken);
     int IndexOfUpdNr(const QString &number) const; // -1 when there is none
-    // One more than that of the last update whose number is one, and behind those in taken.
-    QString NextUpdNr(const QStringList &taken = {}) const;
+    // Whether people can have installed it: the stored list has it as available.
+    bool IsPublished(int index) const { return m_stored.value(Items(index).UpdNr).Verfuegbar; }
+    // One more than the highest in the list, in taken and of those that were deleted: whoever has installed one of
+    // these would never get another of that number.
+    QString NextUpdNr(QStringList taken = {}) const;
 
     // False when the table is missing or has too few columns. Raises CVException when it cannot be read; the list then
     // keeps its former updates. A date that is none counts as the present time.
@@ -113,6 +116,7 @@ private:
     void RememberStored();
 
     std::vector<std::unique_ptr<TVakUpdateItem>> m_items;
+    qint32 m_lastDeleted = 0;                // the highest number
     QHash<QString, TVakUpdateItem> m_stored; // by number, as this object last read or wrote them
     bool m_showZipSize = false;
 };

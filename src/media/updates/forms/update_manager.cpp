@@ -545,12 +545,13 @@ void TFormUpdateManagerNew::ShowPosition(const QString &text, qint64 position, q
 
 void TFormUpdateManagerNew::ShowMessage(const QString &text, TMessageLogType type, bool highlight)
 {
+    if (m_status->currentWidget() != m_tree) {
+        AddLine(text, type);
+        return;
+    }
     if (Batch && type == mlError)
         ShowErrorMessage(text); // to whoever started the job
-    if (m_status->currentWidget() == m_tree)
-        m_tree->AddMessage(text, type, highlight);
-    else
-        AddLine(text, type);
+    m_tree->AddMessage(text, type, highlight);
 }
 
 void TFormUpdateManagerNew::Abort(const QString &text, bool withBox)

@@ -407,6 +407,8 @@ void TFormUpdateDlg::TakeText(int row, int column, const QString &text)
         update.Beschreibung = text;
         break;
     case AvailableColumn:
+        if (text == GetAvailableText(false) && !ConfirmWithdrawal(m_updates, row))
+            return;
         update.Verfuegbar = text == GetAvailableText(true);
         UpdateButtons();
         break;
