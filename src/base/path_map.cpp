@@ -300,11 +300,12 @@ bool HasSameType(const QString &fileA, const QString &fileB)
     return !type.isDefault() && type == QMimeDatabase().mimeTypeForFile(fileB, QMimeDatabase::MatchExtension);
 }
 
-// A catalogue can lie in a hidden folder itself, as one that is opened out of an archive does.
+// A catalogue can lie in a hidden folder itself, as one that is opened out of an archive does, and so do drives.
 bool IsHiddenFrom(const QString &path, const QString &place)
 {
-    const qsizetype common = std::ranges::mismatch(path, place).in2 - place.begin();
-    return place.indexOf("/."_L1, place.left(common).lastIndexOf(u'/')) >= 0;
+    const QString from = PathMap::FromNative(path), to = PathMap::FromNative(place);
+    const qsizetype common = std::ranges::mismatch(from, to).in2 - to.begin();
+    return to.indexOf("\\."_L1, std::max<qsizetype>(to.left(common).lastIndexOf(u'\\'), 0)) >= 0;
 }
 
 // The nearest folder around a path that holds a project file or a database. What lies around the user's home is none,
@@ -392,8 +393,9 @@ bool PathMap::LeadsAstray(const QString &path, const QString &place, const QStri
     const bool isHidden = IsHiddenFrom(path, place);
     if (!isHidden && !extension.isEmpty() && SameTextNoCase(extension, named.suffix()))
         return false;
-    // Whole folders can lie on another disk.
-    if (!isHidden && (!named.isSymbolicLink() || named.isDir() || HasSameType(path, place)))
+    // Whole folders of a catalogue can lie on another disk.
+    const bool isInLinkedFolder = folder.isEmpty() && !named.isSymbolicLink();
+    if (!isHidden && (isInLinkedFolder || named.isDir() || HasSameType(path, place)))
         return false;
     const QString own = folder.isEmpty() ? FindCatalogueFolder(named.absolutePath()) : folder;
     return !own.isEmpty() && !IsInside(own, place);

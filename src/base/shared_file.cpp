@@ -53,6 +53,19 @@ private:
     const QString m_path;
 };
 
+// A device or a pipe. It gets all at once, because what is written may go back and forth.
+void WriteInto(int handle, const QString &name, const std::function<void(QIODevice &)> &write)
+{
+    QFile device;
+    device.open(handle, QIODevice::WriteOnly | QIODevice::Unbuffered, QFileDevice::AutoCloseHandle);
+    fcntl(handle, F_SETFL, 0); // from now on its reader may take his time
+    QBuffer content;
+    content.open(QIODevice::ReadWrite);
+    write(content);
+    if (device.write(content.data()) != content.size())
+        throw EWriteError(name);
+}
+
 void SyncFolder(const QByteArray &folder)
 {
     const int handle = open(folder.constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
@@ -119,6 +132,13 @@ void PutFile(const QString &path, const QString &name, const std::function<void(
     const QByteArray temporary = folder + "/.new-" + QUuid::createUuid().toByteArray(QUuid::Id128);
     struct stat old = {};
     const bool exists = stat(target.constData(), &old) == 0;
+    if (exists && !S_ISREG(old.st_mode)) {
+        const int device = open(target.constData(), O_WRONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
+        if (device >= 0)
+            return WriteInto(device, name, write);
+        if (errno != ELOOP)
+            throw EFCreateError(name);
+    }
 
     // Nobody else reads the new content before it has the rights of the old. Where the file system can do it, the file
     // gets its name only in the end, so that a kill leaves nothing of it.
@@ -333,8 +353,10 @@ bool RetryWhileLocked(const std::function<bool()> &attempt, const QString &title
 {
     constexpr int silentMs = 20000;
     constexpr int dialogMs = 120000;
+    constexpr int messageMs = 1000; // finding out who is waited for takes a while
     QDeadlineTimer silence(silentMs);
     QDeadlineTimer dialogEnd;
+    QDeadlineTimer messageEnd;
     std::unique_ptr<LockWaitDisplay> dialog;
     QElapsedTimer waiting;
     waiting.start();
@@ -344,6 +366,11 @@ bool RetryWhileLocked(const std::function<bool()> &attempt, const QString &title
                 return false;
             dialogEnd.setRemainingTime(dialogMs);
             dialog = UserInteraction::Current().StartLockWait(title, message(), dialogMs);
+            messageEnd.setRemainingTime(messageMs);
+        }
+        if (dialog && messageEnd.hasExpired()) {
+            dialog->SetMessage(message());
+            messageEnd.setRemainingTime(messageMs);
         }
         if (dialog) {
             if (dialog->ContinuePressed()) {

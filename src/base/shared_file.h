@@ -27,8 +27,9 @@ struct CopiedFile {
     mode_t mode; // whoever may read the copy can run it, if the original can be run
     QDateTime modified;
 };
-// The same at a native path, in place of whatever has it: the folder decides, and links are replaced, not followed.
-// Thousands of copies need not wait for the disk where they replace nothing. Messages use the name.
+// The same at a native path, in place of the file or link that has it: the folder decides, and links are not followed.
+// Devices and pipes are written into. Thousands of copies need not wait for the disk where they replace nothing.
+// Messages use the name.
 void PutFile(const QString &path, const QString &name, const std::function<void(QIODevice &)> &write,
              const std::optional<CopiedFile> &original);
 // Gives a file or folder that was just made the owner, group and rights of another, as far as the system lets this

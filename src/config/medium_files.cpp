@@ -11,28 +11,6 @@
 
 namespace
 {
-void ReportNotCopied(RunReport &report, const QString &fileName)
-{
-    report.Message(
-        WideFormatText(TranslateWideText(u"!!Datei %s kann nicht kopiert werden"_s), {PathMap::ToNative(fileName)}),
-        mlWarning);
-}
-
-// Copies a file into a folder of the medium and stores its name at key. False when it is missing or cannot be copied.
-bool CopyNamedFile(const QString &fileName, const QString &targetDir, IVakConfigNat &targetConfig, const QString &key)
-{
-    if (!IsExistingFile(fileName))
-        return false;
-    const QString copy = targetDir + u'\\' + UniExtractFileName(fileName);
-    try {
-        CopyFileWithProgress(fileName, copy);
-        targetConfig.WriteFileName(key, copy);
-        return true;
-    } catch (const std::exception &) {
-        return false;
-    }
-}
-
 // Copies to a path below an open folder.
 void CopyBelow(int folder, const QString &path, QFile &from, const QString &target, RunReport &report)
 {
@@ -122,39 +100,59 @@ bool CopyToCDOrigin(IVakConfigNat &config, const QString &key)
     return true;
 }
 
+bool IsPrivate(IVakConfigNat &config, const QString &path)
+{
+    const QString folder = PathMap::FollowLinks(UniExtractFileDir(config.GetMainConfigFile()));
+    return PathMap::LeadsAstray(folder, PathMap::FollowLinks(path), folder);
+}
+
+bool CanTakeAlong(IVakConfigNat &config, const QString &fileName)
+{
+    return IsExistingFile(fileName) && !IsPrivate(config, fileName);
+}
+
+// Into a folder of the medium, beside other files of the same name. Returns the copy; nothing when there is none.
+static QString CopyToMedium(IVakConfigNat &config, const QString &fileName, const QString &folder, RunReport &report)
+{
+    const auto isTaken = [&](const QString &copy) { return PathExists(copy) && !CompareFiles(copy, fileName); };
+    const QString copy = FindFreeName(folder + u'\\' + UniExtractFileName(fileName), isTaken);
+    if (CanTakeAlong(config, fileName) && UniCopyFile(fileName, copy, false))
+        return copy;
+    report.Message(
+        WideFormatText(TranslateWideText(u"!!Datei %s kann nicht kopiert werden"_s), {PathMap::ToNative(fileName)}),
+        mlWarning);
+    return {};
+}
+
 bool CopyLogoToMedia(IVakConfigNat &config, IVakConfigNat &targetConfig, const QString &key, RunReport &report,
                      const QString &targetDir, const QString &folder)
 {
     const QString fileName = config.ReadFileName(key);
-    if (fileName.isEmpty() ||
-        CopyNamedFile(fileName, StripTrailingDelimiters(targetDir) + u'\\' + folder, targetConfig, key))
+    if (fileName.isEmpty())
         return true;
-    ReportNotCopied(report, fileName);
-    return false;
+    const QString copy = CopyToMedium(config, fileName, StripTrailingDelimiters(targetDir) + u'\\' + folder, report);
+    if (!copy.isEmpty())
+        targetConfig.WriteFileName(key, copy);
+    return !copy.isEmpty();
 }
 
 void CopyHelpFilesToMedia(IVakConfigNat &config, IVakConfigNat &targetConfig, RunReport &report,
                           const QString &targetDir)
 {
-    const QString helpDir = StripTrailingDelimiters(targetDir) + u"\\Help"_s;
-    for (const QString &path : config.ReadSubKeysRecursive(u"HELPFILES"_s)) {
-        const QString key = u"HELPFILES\\"_s + path;
-        const QString fileName = config.ReadFileName(key);
-        if (!fileName.isEmpty() && !CopyNamedFile(fileName, helpDir, targetConfig, key))
-            ReportNotCopied(report, fileName);
-    }
+    for (const QString &path : config.ReadSubKeysRecursive(u"HELPFILES"_s))
+        CopyLogoToMedia(config, targetConfig, u"HELPFILES\\"_s + path, report, targetDir, u"Help"_s);
 }
 
-void CopyLogosToMedia(IVakConfigNat &config, IVakConfigNat *targetConfig, const QString &targetDir)
+void CopyLogosToMedia(IVakConfigNat &config, IVakConfigNat *targetConfig, const QString &targetDir, RunReport &report)
 {
+    const QString folder = StripTrailingDelimiters(targetDir) + u'\\';
     for (const QString &name : config.ReadSubKeys(u"VIEWER\\Logos"_s)) {
         const QString key = u"VIEWER\\Logos\\"_s + name;
         const QString fileName = config.ReadFileName(key);
         if (!IsExistingFile(fileName))
             continue;
-        const QString copy = u"LOGO\\"_s + UniExtractFileName(fileName);
-        CopyFileWithProgress(fileName, StripTrailingDelimiters(targetDir) + u'\\' + copy);
-        if (targetConfig)
-            targetConfig->WriteString(key, copy);
+        const QString copy = CopyToMedium(config, fileName, folder + u"LOGO"_s, report);
+        if (targetConfig && !copy.isEmpty())
+            targetConfig->WriteString(key, copy.sliced(folder.size()));
     }
 }

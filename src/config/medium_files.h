@@ -28,6 +28,12 @@ private:
 
 // What a medium gets of the files that the settings name.
 
+// Whether a path leads to something hidden outside of the catalogue's folder. A stranger's catalogue can name the keys
+// and settings of whoever publishes it.
+bool IsPrivate(IVakConfigNat &config, const QString &path);
+// Whether a file is there, and is not private.
+bool CanTakeAlong(IVakConfigNat &config, const QString &fileName);
+
 // Keeps the delivered state of a subtree below "USER\CDORG", in place of the one kept before. Always true.
 bool CopyToCDOrigin(IVakConfigNat &config, const QString &key);
 
@@ -39,4 +45,5 @@ bool CopyLogoToMedia(IVakConfigNat &config, IVakConfigNat &targetConfig, const Q
 void CopyHelpFilesToMedia(IVakConfigNat &config, IVakConfigNat &targetConfig, RunReport &report,
                           const QString &targetDir);
 // Copies the viewer's logos that exist. targetConfig may be null.
-void CopyLogosToMedia(IVakConfigNat &config, IVakConfigNat *targetConfig, const QString &targetDir);
+void CopyLogosToMedia(IVakConfigNat &config, IVakConfigNat *targetConfig, const QString &targetDir,
+                      RunReport &report = RunReport::None());

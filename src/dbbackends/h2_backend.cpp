@@ -422,7 +422,8 @@ bool TVakDbsDataBaseH2::LockFiles(Database &database, bool write)
         database.lock->LockForWrite();
     else
         database.lock->LockForRead();
-    const QString present = GetFile(database);
+    // Where a link to it leads, its other files lie.
+    const QString present = PathMap::FromNative(PathMap::FollowLinks(GetFile(database)));
     if (!isNew && !IsExistingFile(file + u".mv.db"_s)) // also when it went while this program waited
         throw CVException(TranslateWideText(u"!!Die Datenbank ist nicht mehr da. Vielleicht ist ihr Laufwerk "
                                             "nicht mehr verbunden, oder sie wird gerade neu erstellt. Es wurde "

@@ -372,7 +372,10 @@ public:
     Site &GetSite(const QString &fileName)
     {
         const QString root = FindRoot(fileName);
-        const auto known = std::ranges::find(m_sites, root, [](const auto &site) { return site->root; });
+        // An administrator can have led a link on to the next edition.
+        const auto known = std::ranges::find_if(m_sites, [&, place = PathMap::FollowLinks(root)](const auto &site) {
+            return site->root == root && site->place == place;
+        });
         return known != m_sites.end() ? **known : Start(root);
     }
     void ForgetCopies()

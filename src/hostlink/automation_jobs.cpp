@@ -3,6 +3,7 @@
 #include "base/file_system.h"
 #include "base/path_map.h"
 #include "base/paths.h"
+#include "base/shared_file.h"
 #include "base/text_files.h"
 #include "base/translation.h"
 
@@ -66,11 +67,11 @@ QStringList ExpandFileNames(const AutomationJob &job, QStringList texts)
         std::ranges::transform(files, files.begin(), expand);
         text = u'<' + files.join(u'|') + u'>';
     }
-    // Whoever names the log may lead it anywhere by a link. A device, such as /dev/stdout, has no other name.
+    // A device, such as /dev/stdout, has no other name.
     if (job.logFile < texts.size()) {
         QString &log = texts[job.logFile];
         if (const QFileInfo info(log); info.isSymLink() && (info.isFile() || !info.exists()))
-            log = PathMap::FollowLinks(log);
+            log = FollowOwnLinks(log);
     }
     return texts;
 }
@@ -91,7 +92,8 @@ void JobLog::Complete(QStringList messages) const
     const bool isWritten = log.exists() && (!log.isFile() || log.size() > 0);
     if (!isWritten && messages.isEmpty())
         messages << TranslateText(u"!!Es gab nichts zu tun."_s);
-    if (messages.isEmpty() || (isWritten && IsXmlFile(m_fileName))) // lines would damage that of an import of updates
+    // Lines would damage that of an import of updates.
+    if (messages.isEmpty() || (log.isFile() && IsXmlFile(m_fileName)))
         return;
     TUnicodeFileWriter file;
     file.OpenFile(m_fileName, true);

@@ -4,6 +4,7 @@
 #include "base/file_types.h"
 #include "base/path_copy.h"
 #include "base/translation.h"
+#include "config/medium_files.h"
 #include "imaging/picture_convert.h"
 #include "imaging/png_picture.h"
 #include "imaging/raster_image.h"
@@ -264,14 +265,14 @@ QString CopyPrintFile(const QString &source, const QString &folder, const QStrin
     return IsExistingFile(copy) || UniCopyFile(source, copy, true) ? copy : QString();
 }
 
-void CopyPrintFiles(TPrintConfigBaseObject &object, const QString &folder, QStringList &problems)
+void CopyPrintFiles(TPrintConfigBaseObject &object, IVakConfigNat &config, const QString &folder, QStringList &problems)
 {
     const QString target = StripTrailingDelimiters(folder);
     object.ProcessFileReferences([&](QString &fileName, TPrintProperty &) {
         const QString source = std::exchange(fileName, {});
         if (source.isEmpty())
             return;
-        if (IsExistingFile(source))
+        if (CanTakeAlong(config, source))
             fileName = CopyPrintFile(source, target);
         if (fileName.isEmpty())
             problems

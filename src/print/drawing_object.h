@@ -69,4 +69,5 @@ int GetDrawingExtent(const QString &fileName);
 QString CopyPrintFile(const QString &source, const QString &folder, const QString &name = {});
 // Copies the pictures of a configuration into a folder and lets the objects show the copies. What cannot be copied is
 // taken out; problems tell of it.
-void CopyPrintFiles(TPrintConfigBaseObject &object, const QString &folder, QStringList &problems);
+void CopyPrintFiles(TPrintConfigBaseObject &object, IVakConfigNat &config, const QString &folder,
+                    QStringList &problems);

@@ -6,6 +6,7 @@
 #include "base/paths.h"
 #include "base/translation.h"
 #include "base/user_interaction.h"
+#include "config/medium_files.h"
 #include "db/catalogue_db.h"
 #include "print/drawing_object.h"
 #include "print/whole_subtree.h"
@@ -32,7 +33,7 @@ QString FindNamedFile(const QString &value, const QString &folder)
 }
 
 // With the files that it names, which then lie beside it.
-QString CopyControlFile(const QString &source, const QString &folder, QStringList &problems)
+QString CopyControlFile(const QString &source, IVakConfigNat &config, const QString &folder, QStringList &problems)
 {
     const TempFile changed(u"hdr"_s);
     CopyFileWithOptions(source, changed, true);
@@ -41,7 +42,8 @@ QString CopyControlFile(const QString &source, const QString &folder, QStringLis
         const QString named = FindNamedFile(value, UniExtractFileDir(source));
         if (named.isEmpty())
             return;
-        if (const QString copy = CopyPrintFile(named, folder); !copy.isEmpty())
+        const QString copy = CanTakeAlong(config, named) ? CopyPrintFile(named, folder) : QString();
+        if (!copy.isEmpty())
             file.WriteString(section, key, UniExtractFileName(copy));
         else
             problems << TranslateText(u"!!Datei %s kann nicht kopiert werden"_s).replace(u"%s"_s, named);
@@ -133,11 +135,12 @@ bool CopyViewerPrintConfigurations(const QString &targetFolder, TVakConfig &conf
         TVakConfigExe target;
         target.SetMainConfigFile(folder + "\\Vak.cvk"_L1, true);
         const QString logoFolder = folder + "\\Logo\\Print"_L1;
-        CopyPrintFiles(*layouts, logoFolder, problems);
+        CopyPrintFiles(*layouts, config, logoFolder, problems);
         layouts->SaveList(target);
         for (TViewerPrintConfigElem &offer : offers.Items) {
-            if (IsExistingFile(offer.ControlFile))
-                offer.ControlFile = CopyControlFile(offer.ControlFile, logoFolder + "\\ControlFiles"_L1, problems);
+            if (CanTakeAlong(config, offer.ControlFile))
+                offer.ControlFile =
+                    CopyControlFile(offer.ControlFile, config, logoFolder + "\\ControlFiles"_L1, problems);
         }
         offers.SaveToConfig(target);
         return true;

@@ -170,6 +170,24 @@ TEST(SharedFile, AdministratorsForOthersReplaceLinks)
     EXPECT_EQ(ReadAll(link), "new");
 }
 
+// An administrator who names /dev/null would take it from the whole computer.
+TEST(SharedFile, DevicesAndPipesAreWrittenInto)
+{
+    const QTemporaryDir folder;
+    const QString pipe = folder.filePath(u"pipe"_s), link = folder.filePath(u"link"_s);
+    ASSERT_TRUE(mkfifo(QFile::encodeName(pipe).constData(), 0600) == 0 && QFile::link(pipe, link));
+    EXPECT_THROW(ReplaceAtomically(PathMap::FromNative(pipe), "nobody reads it"), EFCreateError);
+    const int reader = open(QFile::encodeName(pipe).constData(), O_RDONLY | O_NONBLOCK);
+    for (const QString &name : {pipe, link}) {
+        ReplaceAtomically(PathMap::FromNative(name), "text");
+        char text[10] = {};
+        EXPECT_EQ(read(reader, text, sizeof(text)), 4) << text;
+    }
+    close(reader);
+    const QFileInfo left(pipe);
+    EXPECT_TRUE(left.exists() && !left.isFile() && QFileInfo(link).isSymbolicLink());
+}
+
 // A stranger's catalogue can bring links to what its reader has. Links of people stand elsewhere, or mean the same.
 TEST(SharedFile, LinksInCataloguesLeadNoFileAstray)
 {

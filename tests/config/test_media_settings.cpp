@@ -35,15 +35,28 @@ TEST(MediaSettings, PutFilesOntoTheMedium)
     EXPECT_TRUE(CopyLogoToMedia(config, medium, u"VIEWER\\None"_s, report, target));
     EXPECT_FALSE(CopyLogoToMedia(config, medium, u"VIEWER\\Other"_s, report, target));
     EXPECT_EQ(report.messages.size(), 1);
+    // A stranger's catalogue can lie anywhere beside them.
+    TVakConfigNat foreign;
+    foreign.SetMainConfigFile(dir.Write(u"downloads/main.cvk"_s, "<CORVANE/>"), true);
+    dir.Write(u".ssh/key"_s);
+    foreign.WriteString(u"VIEWER\\Logo"_s, u"..\\.ssh\\key"_s);
+    EXPECT_FALSE(CopyLogoToMedia(foreign, medium, u"VIEWER\\Logo"_s, report, target));
+    EXPECT_FALSE(PathExists(target + u"Logo\\key"_s));
+    report.messages.resize(1);
 
     config.WriteFileName(u"HELPFILES\\DE\\Main"_s, dir.Write(u"help.pdf"_s));
     config.WriteFileName(u"HELPFILES\\EN"_s, u"gone.pdf"_s);
     CopyHelpFilesToMedia(config, medium, report, target);
     EXPECT_EQ(medium.ReadString(u"HELPFILES\\DE\\Main"_s), u"Help\\help.pdf"_s);
     EXPECT_EQ(report.messages.size(), 2);
-    config.WriteFileName(u"VIEWER\\Logos\\A"_s, dir.Path(u"help.pdf"_s));
-    CopyLogosToMedia(config, &medium, target);
-    EXPECT_EQ(medium.ReadString(u"VIEWER\\Logos\\A"_s), u"LOGO\\help.pdf"_s);
+    ASSERT_TRUE(QFile::link(u"/proc/self/mem"_s, dir.Native(u"locked.png"_s))); // nobody can read it
+    config.WriteFileName(u"VIEWER\\Logos\\A"_s, dir.Path(u"locked.png"_s));
+    config.WriteFileName(u"VIEWER\\Logos\\B"_s, dir.Path(u"help.pdf"_s));
+    config.WriteFileName(u"VIEWER\\Logos\\C"_s, dir.Write(u"pictures/help.pdf"_s, "other"));
+    CopyLogosToMedia(config, &medium, target, report);
+    EXPECT_EQ(report.messages.size(), 3);
+    EXPECT_EQ(medium.ReadString(u"VIEWER\\Logos\\B"_s), u"LOGO\\help.pdf"_s);
+    EXPECT_EQ(medium.ReadString(u"VIEWER\\Logos\\C"_s), u"LOGO\\help_2.pdf"_s);
 
     config.WriteString(u"USER\\CDORG\\VIEWER\\Old"_s, {});
     CopyToCDOrigin(config, u"\\VIEWER"_s);

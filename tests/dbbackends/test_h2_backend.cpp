@@ -340,6 +340,18 @@ TEST(H2Backend, GivesBackSpaceOfSeveralFiles)
             session.Update(u"insert into POOL (P_DATA, P_IMAGES) values (?, ?)"_s, {&row, 1}, &picture);
         }
     });
+    // An administrator can have linked the first one to a larger disk, where its users may make no others.
+    const QDir disk(catalogue.folder.Native());
+    for (const QString &part : data.entryList({u"TSData.mv.db*"_s}))
+        ASSERT_TRUE(QFile::rename(data.filePath(part), disk.filePath(part)));
+    ASSERT_TRUE(QFile::link(disk.filePath(u"TSData.mv.db"_s), file));
+    database.SetConnected(true);
+    EXPECT_EQ(database.GetTableRecordCount(u"POOL"_s), 40);
+    database.SetConnected(false);
+    QFile::remove(file);
+    for (const QString &part : disk.entryList({u"TSData.mv.db*"_s}))
+        ASSERT_TRUE(QFile::rename(disk.filePath(part), data.filePath(part)));
+
     change([](TJDBCConnection &session) { session.Execute(u"delete from POOL where P_IMAGES <> '39'"_s); });
     ASSERT_TRUE(QFile::exists(file + u".2.part"_s));
     database.SetConnected(true);

@@ -202,6 +202,18 @@ TEST_F(DocServer, PagesOfAFormerCatalogueGetNothingOfTheNextOne)
                     .startsWith("HTTP/1.1 403"));
 }
 
+TEST_F(DocServer, PagesGoOnWithTheNextEditionBehindALink)
+{
+    const QString link = dir.Native(u"current"_s);
+    ServeDocumentFolder(dir.Path(u"current"_s));
+    for (const QString &edition : {u"first"_s, u"second"_s}) {
+        dir.Write(edition + u"/a.htm"_s, edition.toLatin1());
+        QFile::remove(link);
+        ASSERT_TRUE(QFile::link(dir.Native(edition), link));
+        EXPECT_TRUE(Ask(BuildDocServerUrl(dir.Path(u"current\\a.htm"_s)), "GET").endsWith(edition.toLatin1()));
+    }
+}
+
 TEST_F(DocServer, NamesTheEncodingThatTextsDoNotName)
 {
     const struct {

@@ -93,4 +93,5 @@ TEST(Jobs, PublishACatalogueAndKeepItUpToDate)
         ASSERT_EQ(RunJob(job, data.path()).exitCode, exitCode) << qPrintable(job[0] + u": "_s + ReadLog(log));
         EXPECT_TRUE(ReadLog(log).contains(logged)) << qPrintable(job[0] + u": "_s + ReadLog(log));
     }
+    EXPECT_EQ(ReadLog(log).count(steps[std::size(steps) - 1].logged), 1);
 }

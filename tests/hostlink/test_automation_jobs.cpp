@@ -3,6 +3,9 @@
 #include "base/text_files.h"
 #include "support/stored_temp_dir.h"
 
+#include <fcntl.h>
+#include <unistd.h>
+
 // As everywhere on a command line; only the texts that name files change.
 TEST(AutomationJobs, NameFilesFromTheCurrentFolder)
 {
@@ -30,14 +33,22 @@ TEST(AutomationJobs, WriteLogsThroughLinks)
     const StoredTempDir folder;
     folder.Write(u"2026"_s, "former");
     ASSERT_EQ(mkfifo(qPrintable(folder.Native(u"device"_s)), 0600), 0);
+    const int reader = open(qPrintable(folder.Native(u"device"_s)), O_RDONLY | O_NONBLOCK);
     for (const QString &target : {u"2026"_s, u"device"_s}) {
         const QString link = folder.Native(target + u".log"_s);
         ASSERT_TRUE(QFile::link(folder.Native(target), link));
         const JobLog log(*FindAutomationJob("ImportDocumentation"), {{}, {}, link});
         EXPECT_TRUE(QFileInfo(link).isSymLink()) << qPrintable(target);
-        if (target == "2026"_L1)
-            log.Complete({u"new"_s});
+        log.Complete({u"new"_s});
     }
     EXPECT_EQ(ReadTextLines(folder.Path(u"2026"_s)), QStringList(u"new"_s));
-    EXPECT_TRUE(QFileInfo::exists(folder.Native(u"device"_s)));
+    char text[100];
+    EXPECT_EQ(read(reader, text, sizeof(text)), EncodeTextFile(u"new\r\n"_s, ekUtf16Le).size());
+    close(reader);
+    // A colleague can put a link beside the catalogue that they share.
+    folder.Write(u"catalogue/Vak.cvk"_s);
+    const QString link = folder.Native(u"catalogue/import.log"_s);
+    ASSERT_TRUE(QFile::link(folder.Native(u"2026"_s), link));
+    EXPECT_THROW(JobLog(*FindAutomationJob("ImportDocumentation"), {{}, {}, link}), EFCreateError);
+    EXPECT_EQ(ReadTextLines(folder.Path(u"2026"_s)), QStringList(u"new"_s));
 }

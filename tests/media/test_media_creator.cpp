@@ -6,6 +6,7 @@
 #include "config/program_settings.h"
 #include "media/cd/external_installers.h"
 #include "search/fulltext_index.h"
+#include "support/scripted_user.h"
 #include "support/small_disk.h"
 
 #include <QDirIterator>
@@ -220,19 +221,20 @@ TEST_F(MediaTest, FoldersOfTheCatalogueAndOfViewersAreRefused)
     EXPECT_TRUE(Create());
 }
 
-// A stranger's catalogue can bring one.
-TEST_F(MediaTest, StartsNoProgramsOfTheCatalogue)
+// A stranger's catalogue can name one.
+TEST_F(MediaTest, StartsAProgramOfTheCatalogueOnlyWhenTheUserAgrees)
 {
     order.exportType = Tablet;
     const QByteArray program = "#!/bin/sh\ntouch '" + QFile::encodeName(folder.Native(u"started"_s)) + "'\n";
     order.tabletViewer = source.folder.Write(u"viewer/RAVovodi.exe"_s, program);
     QFile::setPermissions(source.folder.Native(u"viewer/RAVovodi.exe"_s), QFile::ReadOwner | QFile::ExeOwner);
-    EXPECT_FALSE(Create());
-    EXPECT_TRUE(Problems().contains(u"Programme von dort werden nicht gestartet"_s)) << qPrintable(Problems());
-    order.convertDrawings = false;
-    EXPECT_TRUE(Create()) << qPrintable(Problems());
-
-    EXPECT_FALSE(QFile::exists(folder.Native(u"started"_s)));
+    ScriptedUser user;
+    for (const auto answer : {mbNo, mbYes}) {
+        user.Expect(u"viewer/RAVovodi.exe"_s, answer);
+        EXPECT_EQ(Create(), answer == mbYes) << qPrintable(Problems());
+        EXPECT_EQ(QFile::exists(folder.Native(u"started"_s)), answer == mbYes);
+    }
+    EXPECT_TRUE(Create()) << "he is asked once";
 }
 
 TEST_F(MediaTest, WhatWasCancelledLeavesNothingOrIsMarkedUntilItIsMadeAgain)
@@ -277,11 +279,11 @@ TEST_F(MediaTest, ReplacesAFormerMediumAndNothingElse)
     QDir().mkpath(folder.Native(u"medium/Data"_s)); // empty
     folder.Write(u"cd/README.txt"_s, "of the viewer");
     folder.Write(u"medium/README.txt"_s, "of somebody");
-    folder.Write(u"cd/machine-catalogue.deb"_s, "of a stranger");
+    folder.Write(u"cd/program.deb"_s, "of a stranger");
     ASSERT_TRUE(Create()) << report.messages.join(u'\n').toStdString();
     EXPECT_EQ(folder.Read(u"medium/README.txt"_s), "of the viewer");
     EXPECT_EQ(folder.Read(u"medium/README_2.txt"_s), "of somebody");
-    EXPECT_NE(folder.Read(u"medium/machine-catalogue.deb"_s), "of a stranger");
+    EXPECT_FALSE(QFile::exists(folder.Native(u"medium/program.deb"_s)));
     EXPECT_TRUE(Problems().contains("README_2.txt"_L1)) << Problems().toStdString();
     for (const QString &file : {u"medium/Vak.cvk"_s, u"medium/README.txt"_s}) // as from a disc
         QFile::setPermissions(folder.Native(file), QFile::ReadOwner);

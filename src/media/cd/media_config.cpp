@@ -30,9 +30,9 @@ void ReportFile(RunReport &report, const QString &message, const QString &file)
     report.Message(WideFormatText(TranslateWideText(message), {PathMap::ToNative(file)}), mlError);
 }
 
-bool CopyReported(const QString &file, const QString &copy, RunReport &report)
+bool CopyReported(TVakConfig &source, const QString &file, const QString &copy, RunReport &report)
 {
-    if (IsExistingFile(file) && UniCopyFile(file, copy, false))
+    if (CanTakeAlong(source, file) && UniCopyFile(file, copy, false))
         return true;
     ReportFile(report, u"!!Datei %s kann nicht kopiert werden"_s, file);
     return false;
@@ -167,7 +167,7 @@ void CopyIcons(const QString &targetFolder, TVakConfig &source, TVakConfig &targ
 
 void CopyFiles(const QString &targetFolder, TVakConfig &source, TVakConfig &target, RunReport &report)
 {
-    CopyLogosToMedia(source, &target, targetFolder);
+    CopyLogosToMedia(source, &target, targetFolder, report);
     for (const QString &key :
          {u"VIEWER\\Icon"_s, u"DATABASE\\Bestellung\\Logo"_s, u"Custom\\ImageAbout"_s, u"Custom\\Image"_s})
         CopyLogoToMedia(source, target, key, report, targetFolder);
@@ -190,7 +190,7 @@ void CopyPrintLayout(TVakConfig &source, TVakConfig &target, RunReport &report)
     const auto layout = MakePrintObject<Layout>();
     layout->LoadStored(source);
     QStringList problems;
-    CopyPrintFiles(*layout, UniExtractFileDir(target.GetMainConfigFile()) + "\\Logo\\Print"_L1, problems);
+    CopyPrintFiles(*layout, source, UniExtractFileDir(target.GetMainConfigFile()) + "\\Logo\\Print"_L1, problems);
     for (const QString &problem : std::as_const(problems))
         report.Message(problem, mlWarning);
     layout->SaveStored(target);
@@ -268,7 +268,7 @@ void CopyExternalInstallers(const QString &targetFolder, TVakConfig &source, TVa
         if (!IsExistingFile(program)) {
             ReportFile(report, u"!!Datei %s nicht gefunden!"_s, program);
             installers.Delete(i);
-        } else if (CopyReported(program, copy, report)) {
+        } else if (CopyReported(source, program, copy, report)) {
             program = copy;
         }
     }
@@ -297,7 +297,7 @@ bool CopyUserDocuments(const QString &targetFolder, TVakConfig &source, TVakConf
         if (!files.contains(file)) {
             if (!IsExistingFile(file))
                 ReportFile(report, u"!!Datei %s existiert nicht"_s, file);
-            files[file] = IsExistingFile(file) && CopyReported(file, copy, report);
+            files[file] = IsExistingFile(file) && CopyReported(source, file, copy, report);
             allCopied = allCopied && (files[file] || !IsExistingFile(file));
         }
         if (files[file])

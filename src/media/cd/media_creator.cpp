@@ -3,6 +3,7 @@
 #include "catalogprint/orders/order_tables.h"
 
 #include "base/file_system.h"
+#include "base/file_types.h"
 #include "base/installation_keys.h"
 #include "base/path_copy.h"
 #include "base/path_map.h"
@@ -28,9 +29,6 @@
 namespace
 {
 const QString mediumData = u"\\Data"_s;
-// Dealers install it with administrator rights, and a stranger's catalogue can name the viewer: only the program's own
-// goes along.
-const QString packageName = u"machine-catalogue.deb"_s;
 
 void ShowStep(RunReport &report, const QString &text, const QString &title)
 {
@@ -87,7 +85,7 @@ bool TVakStandardCDCreator::RunSteps()
     const TMakeCDExportTypesDef &type = m_order.GetType();
     if (!CheckContent(m_order, m_source, m_source.GetFilter(), m_report) ||
         (type.hasCDViewer && !CheckViewer(m_order.cdViewer)) ||
-        (type.hasTabletViewer && !(CheckViewer(m_order.tabletViewer) && CheckIsOfAuthor(m_order.tabletViewer))))
+        (type.hasTabletViewer && !(CheckViewer(m_order.tabletViewer) && CheckMayRun(m_order.tabletViewer))))
         return false;
     QStringList differences;
     m_source.CheckDatabaseStructure(&differences, false, m_report);
@@ -191,25 +189,27 @@ void TVakStandardCDCreator::LogOutcome(bool isComplete)
 
 // The viewers
 
+// All that lies beside it goes along, so a stranger's settings must not name a key or a letter of the user.
 bool TVakStandardCDCreator::CheckViewer(const QString &program)
 {
-    if (IsExistingFile(program))
+    if (IsExistingFile(program) && IsExecutableFileExt(GetFileExtWithoutDot(program)) &&
+        !PathMap::IsInside(UniExtractFileDir(program), QDir::homePath()))
         return true;
     m_report.Message(TranslateWideText(u"!!Viewer nicht im angegebenen Verzeichnis gefunden!"_s), mlError);
     m_report.Message(TranslateWideText(u"!!Bitte überprüfen Sie Ihre Angaben im Viewerverzeichnis"_s));
     return false;
 }
 
-// It is started to convert the drawings. A catalogue can be a stranger's: it may name a program, but not bring it.
-bool TVakStandardCDCreator::CheckIsOfAuthor(const QString &program)
+// It is started to convert the drawings.
+bool TVakStandardCDCreator::CheckMayRun(const QString &program)
 {
-    if (!m_order.convertDrawings || !PathMap::IsInside(UniExtractFileDir(m_config.GetMainConfigFile()), program))
+    if (!m_order.convertDrawings || IsViewerTrusted(program))
         return true;
-    m_report.Message(TranslateWideText(u"!!Der Viewer liegt im Ordner des Katalogs. Programme von dort werden nicht "
-                                       "gestartet. Legen Sie ihn in einen anderen Ordner, oder lassen Sie die "
-                                       "Zeichnungen nicht konvertieren:"_s) +
-                         u' ' + PathMap::ToNative(program),
-                     mlError);
+    m_report.Message(
+        TranslateWideText(u"!!Der Viewer wurde nicht zugelassen. Ohne ihn entsteht das Medium, wenn Sie die "
+                          "Zeichnungen nicht konvertieren lassen:"_s) +
+            u' ' + PathMap::ToNative(program),
+        mlError);
     return false;
 }
 
@@ -248,7 +248,10 @@ bool TVakStandardCDCreator::CopyViewer(const QString &program, QStringList exclu
             DeleteFolder(m_order.targetFolder + libraries);
     }
     const QString source = StripTrailingDelimiters(UniExtractFileDir(program));
-    exclusions << packageName;
+    // Dealers install them with administrator rights, and a stranger's catalogue can name the viewer: only the
+    // program's own go along.
+    const QString packages = u"*.deb"_s;
+    exclusions << packages;
     QStringList outdated;
     TCVPathCopy copy;
     copy.Caption = TranslateWideText(u"!!Kopieren"_s);
@@ -264,25 +267,25 @@ bool TVakStandardCDCreator::CopyViewer(const QString &program, QStringList exclu
         return true;
     };
     const bool allCopied = copy.Execute(source, m_order.targetFolder, m_report);
-    if (IsExistingFile(source + u'\\' + packageName))
-        CopyOwnPackage();
+    for (const QString &package : ListFilesInDirectory(source, packages))
+        CopyOwnPackage(UniExtractFileName(package));
     ReportOutdatedPlugins(outdated + ListOldPluginDlls(m_folder));
     return allCopied;
 }
 
-void TVakStandardCDCreator::CopyOwnPackage()
+void TVakStandardCDCreator::CopyOwnPackage(const QString &name)
 {
     const QString folder = FindInstalled(u"CdViewer"_s);
-    const QString package = folder + u'\\' + packageName;
+    const QString package = folder + u'\\' + name;
     if (IsExistingFile(package))
-        CopyFileWithProgress(package, m_order.targetFolder + u'\\' + packageName);
+        CopyFileWithProgress(package, m_order.targetFolder + u'\\' + name);
     else
         m_report.Message(
             WideFormatText(TranslateWideText(u"!!%s fehlt auf dem Medium. Das aus dem Viewerverzeichnis kann "
                                              "von jemand anderem stammen, und Händler installieren es mit "
                                              "Administratorrechten. Ist es Ihres, so kopieren Sie es nach %s, "
                                              "und erstellen Sie das Medium noch einmal."_s),
-                           {packageName, PathMap::ToNative(folder)}),
+                           {name, PathMap::ToNative(folder)}),
             mlWarning);
 }
 

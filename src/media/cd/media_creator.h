@@ -69,9 +69,9 @@ private:
     bool MakeBeside();
     void LogOutcome(bool isComplete);
     bool CheckViewer(const QString &program);
-    bool CheckIsOfAuthor(const QString &program);
+    bool CheckMayRun(const QString &program);
     bool CopyViewer(const QString &program, QStringList exclusions, const QString &startText);
-    void CopyOwnPackage();
+    void CopyOwnPackage(const QString &name);
     void ReportOutdatedPlugins(const QStringList &files);
     bool CopyPluginData();
     void WriteContentTimes(TVakConfig &target);

@@ -3,6 +3,7 @@
 #include "base/file_system.h"
 #include "base/path_map.h"
 #include "base/translation.h"
+#include "config/medium_files.h"
 #include "config/program_settings.h"
 #include "config/viewer_programs.h"
 #include "db/database_setup.h"
@@ -94,6 +95,9 @@ MediaOrder LoadMediaOrder(TVakConfig &config, int exportType, const QString &var
     const auto read = [&](const auto &setting) { return config.Read(setting.Of(key)); };
 
     order.targetFolder = StripTrailingDelimiters(read(Settings::mediaFolder));
+    // A stranger's settings must not lead it to those of the user, who can still name any folder himself.
+    if (PathMap::IsInside(order.targetFolder, QDir::homePath()) || IsPrivate(config, order.targetFolder))
+        order.targetFolder.clear();
     order.nodes = ReadStrukturRootNodes(config);
     order.start.LoadFromConfig(config, config.GetDokuLanguage());
     order.cdViewer = ReadProgram(config, Settings::cdViewerKey, vmDesktop);

@@ -9,6 +9,7 @@
 #include "catalog/document_copy.h"
 #include "catalog/document_links.h"
 #include "catalog/document_parser.h"
+#include "config/medium_files.h"
 
 namespace
 {
@@ -151,10 +152,13 @@ bool DocumentFileCopier::CopyFile(TVakRecord &document)
     const File file = FindFile(document);
     if (file.source.isEmpty())
         return false;
-    if (!IsExistingFile(file.source)) {
-        m_records.GetReport().Message(
-            WideFormatText(TranslateWideText(u"!!Datei %s nicht gefunden!"_s), {PathMap::ToNative(file.source)}),
-            mlWarning);
+    const bool isPrivate = IsPrivate(m_records.GetSource().GetConfig(), file.source);
+    if (isPrivate || !IsExistingFile(file.source)) {
+        const QString text =
+            isPrivate ? u"!!Die Datei %s ist versteckt, liegt nicht im Ordner des Katalogs und geht nicht mit."_s
+                      : u"!!Datei %s nicht gefunden!"_s;
+        m_records.GetReport().Message(WideFormatText(TranslateWideText(text), {PathMap::ToNative(file.source)}),
+                                      mlWarning);
         return false;
     }
     if (!IsDue(file, document.Value(u"D_FILE"_s)))

@@ -19,9 +19,10 @@ const QStringList foreignFolders = {u"Adobe"_s, UserFolder::sharedEntries.sliced
 
 void RemoveLocalFiles(QStringList &files)
 {
-    // The package is installed by hand, and each build of it differs.
-    RemoveListEntriesByFileName(files, {u"vakde.chw"_s, u"vaken.chw"_s, u"vakfr.chw"_s, u"vak.~cvk"_s, u"thumbs.db"_s,
-                                        u"pspspbrwsw.jbf"_s, u"machine-catalogue.deb"_s});
+    RemoveListEntriesByFileName(
+        files, {u"vakde.chw"_s, u"vaken.chw"_s, u"vakfr.chw"_s, u"vak.~cvk"_s, u"thumbs.db"_s, u"pspspbrwsw.jbf"_s});
+    // Packages are installed by hand, and each build of one differs.
+    files.removeIf([](const QString &file) { return file.endsWith(".deb"_L1, Qt::CaseInsensitive); });
 }
 
 bool HasPrefix(const QString &name, const QStringList &prefixes)
