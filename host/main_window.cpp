@@ -261,6 +261,7 @@ void MainWindow::AddToolBar(Role role)
     for (QAction *command : bar->actions())
         m_visitCommands.addAction(command);
     addToolBar(bar);
+    setContextMenuPolicy(Qt::NoContextMenu); // Qt's own one would only hide the bar
     m_showStart->setEnabled(false);
     m_showCatalogue->setEnabled(false);
     m_showTexts->setVisible(false);

@@ -207,6 +207,20 @@ bool MergeOthersChanges(TVakDbs &database, TOrder &order, OrderSide side, const 
     return true;
 }
 
+// They separate what is stored of an order, and come with rows that people paste.
+void ReplaceTabs(TOrder &order)
+{
+    const auto replaceIn = [](TMapStrToStr &texts) {
+        for (const QString &name : texts.Keys())
+            texts.Find(name)->replace(u'\t', u' ');
+    };
+    replaceIn(order.Details);
+    for (int i = 0; i < order.Basket.Count(); ++i)
+        replaceIn(order.Basket.GetItem(i).Details);
+    for (int i = 0; i < order.Charges.Count(); ++i)
+        order.Charges.GetCharge(i).Description.replace(u'\t', u' ');
+}
+
 QString CsvLine(const QStringList &cells)
 {
     QStringList quoted;
@@ -348,6 +362,7 @@ void SaveQuotation(TVakDbs &database, TOrder &order, OrderSide side, const EOthe
 {
     TVakConfig &config = database.GetConfig();
     TOrder saved = order; // which stays as it is when that fails
+    ReplaceTabs(saved);
     DbTransaction transaction(database);
     HoldRows(database, u"USERTAB"_s, {u"U_ID"_s}, {saved.GetUserId()}); // from now on nobody deletes his addresses
     const bool isNew = saved.GetOriginalValue(orderTable, u"O_ID"_s).isEmpty();

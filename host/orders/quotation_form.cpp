@@ -38,7 +38,7 @@ double ReadAmount(const QString &text, QString (*format)(double) = AmountText)
 double ReadNumber(const QString &text, double max)
 {
     double number = 0;
-    if (!TryTypedNumber(text, number) || number < 0 || number > max)
+    if (!TryTypedNumber(text, number, max) || number < 0 || number > max)
         throw CVException(TranslateText(u"!!Das ist keine passende Zahl:"_s) + u' ' + text);
     return number;
 }
@@ -258,7 +258,7 @@ void QuotationForm::ShowTotals()
     const auto part = [](const QString &caption, double amount) {
         return TranslateText(caption) + u' ' + AmountText(amount) + u"    "_s;
     };
-    const bool isTaxMissing = m_order.TaxTotal(m_side) == 0 && !IsTaxRateKnown(m_order, GetConfig());
+    const bool isTaxMissing = m_order.Basket.TaxTotal(m_side) == 0 && !IsTaxRateKnown(m_order, GetConfig());
     const QString missing = TranslateText(u"!!Für diese Preisliste ist kein Steuersatz eingetragen."_s) + u'\n';
     m_totals->setText((isTaxMissing ? missing : QString()) + part(u"!!Summe vor Steuer:"_s, m_order.NetTotal(m_side)) +
                       part(u"!!Steuer:"_s, m_order.TaxTotal(m_side)) +

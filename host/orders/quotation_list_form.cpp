@@ -77,7 +77,10 @@ void QuotationListForm::Delete()
 {
     TOrder order;
     const bool isThere = order.LoadById(GetDbs(), m_orders.GetRecord(m_grid->GetSelectedRow()).Value(u"O_ID"_s));
-    if (isThere && !ConfirmLoss(TranslateText(u"!!Soll das Angebot %1 gelöscht werden?"_s).arg(order.GetDispId())))
+    const QString question = !order.IsOrdered() ? u"!!Soll das Angebot %1 gelöscht werden?"_s
+                             : order.IsQuoted() ? u"!!Soll das Angebot %1 mit seiner Bestellung gelöscht werden?"_s
+                                                : u"!!Soll die Bestellung %1 gelöscht werden?"_s;
+    if (isThere && !ConfirmLoss(TranslateText(question).arg(order.GetDispId())))
         return;
     const auto show = qScopeGuard([this] { ShowQuotations(); });
     if (isThere)

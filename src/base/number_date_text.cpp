@@ -208,23 +208,22 @@ double TextToFloatDot(const QString &text)
     return value;
 }
 
-bool TryTypedNumber(const QString &text, double &value)
+bool TryTypedNumber(const QString &text, double &value, double max)
 {
-    const QLocale locale;
-    // Blanks and apostrophes have several forms, of which keyboards have one.
-    const auto plain = [](QString part) {
-        for (QChar &ch : part)
-            ch = ch.isSpace()           ? u' '
-                 : ch == u'\u2019'      ? u'\''
-                 : ch.digitValue() >= 0 ? QChar(u'0' + ch.digitValue())
-                                        : ch;
-        return part;
-    };
-    const QString number = plain(text.trimmed());
-    const QString group = plain(locale.groupSeparator());
-    const QRegularExpression grouped(u"^[+-]?[1-9]\\d{0,2}(%1\\d{3})+(%2\\d*)?$"_s.arg(
-        QRegularExpression::escape(group), QRegularExpression::escape(locale.decimalPoint())));
-    return TryTextToFloatDot(grouped.match(number).hasMatch() ? QString(number).remove(group) : number, value);
+    QString number = text.trimmed();
+    const QChar decimal = QLocale().decimalPoint() == ","_L1 ? u',' : u'.';
+    // One form of each mark, and "." for decimals alone.
+    for (QChar &ch : number)
+        ch = ch.isSpace()                                  ? u' '
+             : ch == u'\u2019'                             ? u'\''
+             : ch == decimal || ch == u'\u066B'            ? u'.'
+             : ch == u'.' || ch == u',' || ch == u'\u066C' ? u','
+             : ch.digitValue() >= 0                        ? QChar(u'0' + ch.digitValue())
+                                                           : ch;
+    static const QRegularExpression grouped(u"^[+-]?[1-9]\\d{0,2}([, '])\\d{3}(\\1\\d{3})*(\\.\\d*)?$"_s);
+    const QString group = grouped.match(number).captured(1);
+    const QString plain = group.isEmpty() ? number : QString(number).remove(group);
+    return TryTextToFloatDot(TextToFloatDot(plain) > max ? number : plain, value);
 }
 
 QString FormatFloatText(char formatChar, int width, int precision, double x)
@@ -310,19 +309,27 @@ bool IsCompactDate(const QString &text)
 
 TDateTime ParseDateByFormat(const QString &dateText, const QString &format, const QString &separator)
 {
-    const auto field = [&](const QString &letter) {
-        const qsizetype letterAt = std::max<qsizetype>(format.indexOf(letter), 0);
-        const qsizetype separatorsBefore = format.left(letterAt).count(separator);
-        return dateText.section(separator, separatorsBefore, separatorsBefore);
+    // Systems have digits of their own, and write blanks, words or invisible marks, which people leave out.
+    QStringList numbers(1);
+    for (const char32_t ch : dateText.toUcs4()) {
+        if (const int digit = QChar::digitValue(ch); digit >= 0)
+            numbers.last() += QString::number(digit);
+        else if (!QChar::isSpace(ch) && !(format + separator).contains(QChar::fromUcs4(ch)))
+            RaiseNoDate(dateText);
+        else if (!numbers.last().isEmpty())
+            numbers << QString();
+    }
+    const qsizetype places[] = {format.indexOf(u'd'), format.indexOf(format.contains(u'M') ? u'M' : u'm'),
+                                format.indexOf(u'y')};
+    const auto numberAt = [&](qsizetype place) {
+        return numbers.value(std::ranges::count_if(places, [=](qsizetype p) { return p >= 0 && p < place; }));
     };
-    const QString day = field(u"d"_s);
-    const QString month = field(format.contains(u'M') ? u"M"_s : u"m"_s);
-    QString year = field(u"y"_s);
+    QString year = numberAt(places[2]);
     if (year.size() == 1)
         throw CVException(u"Wrong year format"_s);
     if (year.size() == 2)
         year.prepend(QString::number(QDate::currentDate().year() / 100));
-    const QDate date(RequireInt(year), RequireInt(month), RequireInt(day));
+    const QDate date(RequireInt(year), RequireInt(numberAt(places[1])), RequireInt(numberAt(places[0])));
     if (!IsValidDate(date))
         RaiseNoDate(dateText);
     return ToDateTime(date);

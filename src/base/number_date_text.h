@@ -56,9 +56,9 @@ QString FloatToTextDot(double x);
 // "," counts as ".". False, and value 0, when the text is no number.
 bool TryTextToFloatDot(const QString &text, double &value);
 double TextToFloatDot(const QString &text);
-// What people type: thousands may be grouped as the user's system does it, so that "1.200" is 1200 in German, and
-// "1.50" still 1.5.
-bool TryTypedNumber(const QString &text, double &value);
+// What people type: all but the decimal mark of the user's system can group thousands, so that "1.200" is 1200 in
+// German, and "1.50" still 1.5. Where 100 is the most that it can be, "9.975" has decimals as well.
+bool TryTypedNumber(const QString &text, double &value, double max = std::numeric_limits<double>::infinity());
 QString FormatFloatText(char formatChar, int width, int precision, double x);
 bool HasDecimalMark(const QString &text);
 QString ToLocaleDecimalText(const QString &text);
@@ -72,6 +72,7 @@ TDateTime StampToDateTime(const QByteArray &text);
 TDateTime StampToDateDef(const QString &text, TDateTime fallback);
 TDateTime CompactDateToDateTime(const QString &text);
 bool IsCompactDate(const QString &text);
+// The format, for QLocale::toString, tells the order of the numbers; the separator may stand between them as well.
 TDateTime ParseDateByFormat(const QString &dateText, const QString &format, const QString &separator);
 // The locale's, for QLocale::toString, always in numbers and with a year of four digits.
 QString ShortDateFormat();

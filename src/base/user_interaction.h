@@ -77,6 +77,7 @@ class LockWaitDisplay
 {
 public:
     virtual ~LockWaitDisplay() = default;
+    virtual void SetMessage(const QString &message) {} // in place of the first one
     virtual bool ContinuePressed() const = 0;
     // Serves the display's own window; true once the user wants to end the program or the time-out has passed.
     virtual bool ProcessAndCheckExit() = 0;

@@ -252,6 +252,8 @@ const TStuecklistenFeldTyp *TStuecklistenFelderTyp::FindColumnByKey(const QStrin
         const QStringList parts = column.GetKey().split(u'|');
         int score = 0;
         for (qsizetype i = 0; i < std::min(wanted.size(), parts.size()); ++i) {
+            if (wanted[i].isEmpty()) // a column of one kind of list only
+                continue;
             if (wanted[i] == parts[i])
                 score += i == 0 ? 15 : 10;
             else if (i == 0 && withoutLevel(wanted[i]) == withoutLevel(parts[i]))

@@ -21,7 +21,7 @@ public:
     bool Execute() override
     {
         TCVVPEngine &engine = *m_section.GetEngine();
-        m_section.InvertPageSide = m_data.GetActPage() % 2 != (m_position - 1) % 2;
+        m_section.InvertPageSide = (m_data.GetActPage() + 1 - m_position) % 2 != 0;
         const auto before = m_data.CreateDataState();
         m_data.RestoreDataState(*m_state);
         const auto restore = qScopeGuard([&] {

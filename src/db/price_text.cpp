@@ -163,7 +163,8 @@ QString NormalizePriceText(const QString &text, QChar separator)
         return u"0.00"_s;
     if (!IsValidPriceText(text) || (separator != u'.' && separator != u','))
         return text;
-    return QString(text).replace(u',', separator).replace(u'.', separator);
+    // Some systems write neither.
+    return QString(text).replace(QLocale().decimalPoint(), "."_L1).replace(u',', separator).replace(u'.', separator);
 }
 
 TCurrency PriceTextToCurrency(const QString &text)
@@ -291,12 +292,7 @@ QString FormatDateText(const QString &language, const TDateTypeConfig *dateConfi
 
 TDateTime ParseDateText(const QString &text, const QString &language, const TDateTypeConfig &dateConfig)
 {
-    if (!dateConfig.useSystemFormat)
-        return ParseDateByFormat(text, dateConfig.GetDateFormatText(language, true),
-                                 dateConfig.GetDateSeparator(language));
-    const QString format = LowerCaseText(ShortDateFormat());
-    const auto separator = std::ranges::find_if(format, [](QChar c) { return !c.isLetter(); });
-    return ParseDateByFormat(text, format, separator == format.end() ? u"."_s : QString(*separator));
+    return ParseDateByFormat(text, dateConfig.GetDateFormatText(language, true), dateConfig.GetDateSeparator(language));
 }
 
 QString FormatStoredDate(const TDateTypeConfig *dateConfig, const QString &text, const QString &language,

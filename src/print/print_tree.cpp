@@ -299,13 +299,14 @@ void TPrintPage::ObjectRemoved(const TPrintConfigBaseObject &object)
 void TPrintPage::LoadFromConfig(TVakConfig &config, const QString &path)
 {
     TPrintPropertyObject::LoadFromConfig(config, path);
+    const quint8 former = std::exchange(AutoA3->Value, 0); // stored on, it would come back when both sizes are cleared
     if (!std::exchange(AutoPageSize->KeyWasMissing, false))
         return;
     constexpr quint8 upToA4 = 1;
     constexpr quint8 aboveA4 = 2;
-    if (AutoA3->Value == upToA4)
+    if (former == upToA4)
         AutoPageSize->ToSize = 1;
-    else if (AutoA3->Value == aboveA4)
+    else if (former == aboveA4)
         AutoPageSize->FromSize = 1;
 }
 

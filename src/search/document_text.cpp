@@ -205,5 +205,5 @@ bool DocumentNeedsUpdate(TVakDbs &database, const QString &fileName, TDateTime i
     const QString file = IsLocalDocumentUrl(fileName)
                              ? database.ExpandDokuFileName(GetLocalDocumentPath(UrlDecodeText(fileName, true)))
                              : fileName;
-    return !GetFileWriteTime(file, fileDate) || fileDate >= indexDate;
+    return !GetFileWriteTime(file, fileDate) || indexDate == 0 || fileDate >= indexDate;
 }

@@ -31,6 +31,6 @@ using TextFileIndexer = std::function<bool(const QString &key, const QString &te
 bool AddDocumentToIndex(TVakDbs &database, const LocalizedKey &document, const TextFileIndexer &index,
                         const DocumentTextOptions &options = {}, RunReport &report = RunReport::None());
 
-// Whether a document has changed since it was indexed; the date is that of its file, 0 when there is none. What lies on
-// other computers always counts as changed.
+// Whether a document has changed since it was indexed, or never was (0); the date is that of its file, 0 when there is
+// none. What lies on other computers always counts as changed.
 bool DocumentNeedsUpdate(TVakDbs &database, const QString &fileName, TDateTime indexDate, TDateTime &fileDate);

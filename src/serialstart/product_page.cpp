@@ -234,13 +234,15 @@ TPicture TFormBrannokStartSearchProducts::GetPicture()
     return m_picture->GetPicture();
 }
 
-void TFormBrannokStartSearchProducts::UpdatePicture()
+void TFormBrannokStartSearchProducts::UpdatePicture(const QObject *lowest)
 {
     QString name;
     for (const TProductHierarchieControl &level : m_levels) {
         const TProductNode *node = SelectedNode(level);
         if (node && !node->picture.isEmpty())
             name = node->picture;
+        if (level.list == lowest)
+            break;
     }
     ShowPicture(name);
 }
@@ -259,9 +261,9 @@ void TFormBrannokStartSearchProducts::ShowPicture(const QString &name)
 bool TFormBrannokStartSearchProducts::eventFilter(QObject *watched, QEvent *event)
 {
     if (event->type() == QEvent::FocusIn) {
-        Guarded([this] {
+        Guarded([this, watched] {
             m_number->Reset();
-            UpdatePicture();
+            UpdatePicture(watched);
         })();
     } else if (event->type() == QEvent::KeyPress) {
         const auto level = std::find_if(m_levels.begin(), m_levels.end(),

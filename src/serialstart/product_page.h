@@ -52,7 +52,8 @@ private:
     // In the deepest list that has a selection.
     const TProductNode *SelectedNode() const;
     const MachineTarget &GetTarget() const;
-    void UpdatePicture();
+    // Of the deepest selected product that has one, down to this list.
+    void UpdatePicture(const QObject *lowest = nullptr);
     void ShowPicture(const QString &name);
 
     std::vector<TProductHierarchieControl> m_levels; // from the top

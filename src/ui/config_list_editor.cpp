@@ -64,8 +64,12 @@ std::vector<TConfigList::Row> TConfigList::GetRows() const
         memory.SetFileForKey({}, {}, true);
         item->SaveToConfig(memory, u"Item"_s);
         Row &row = rows.emplace_back(item, item->GetCellText(0, {}));
-        for (const QString &key : memory.ReadSubKeysRecursive({}))
-            row.values += key + u'=' + memory.ReadString(key) + u'\n';
+        for (const QString &key : memory.ReadSubKeysRecursive({})) {
+            int type;
+            QString value;
+            memory.ReadRawData(key, type, value); // texts, numbers and all others
+            row.values += key + u'=' + value + u'\n';
+        }
     }
     return rows;
 }

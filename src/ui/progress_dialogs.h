@@ -142,7 +142,7 @@ public:
 
     // Milliseconds, 0 for no limit.
     void Start(const QString &title, int timeoutMs);
-    void SetMessage(const QString &text);
+    void SetMessage(const QString &text) override;
     bool ContinuePressed() const override { return m_continue; }
     // Escape: goes on waiting.
     void reject() override;

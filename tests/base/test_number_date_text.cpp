@@ -85,27 +85,31 @@ TEST(NumberDateText, ReadsWhatPeopleType)
     };
     const QLocale german(QLocale::German, QLocale::Germany), english(QLocale::English, QLocale::UnitedStates);
     const QLocale swiss(QLocale::German, QLocale::Switzerland), french(QLocale::French, QLocale::France);
+    const QLocale austrian(QLocale::German, QLocale::Austria), egyptian(QLocale::Arabic, QLocale::Egypt);
     const Case cases[] = {
         {german, u"1.200"_s, 1200},     {german, u"1.200,50"_s, 1200.5},  {german, u"-12.345.678"_s, -12345678},
         {german, u"1.50"_s, 1.5},       {german, u"0.125"_s, 0.125},      {german, u"0,125"_s, 0.125},
         {german, u"1200.000"_s, 1200},  {german, u"1,200.50"_s, {}},      {german, u"12a"_s, {}},
         {english, u"1,200"_s, 1200},    {english, u"1,200.50"_s, 1200.5}, {english, u"1,50"_s, 1.5},
-        {swiss, u"1'200.50"_s, 1200.5}, {french, u"1 200,5"_s, 1200.5}};
+        {swiss, u"1'200.50"_s, 1200.5}, {french, u"1 200,5"_s, 1200.5},   {austrian, u"1.200"_s, 1200},
+        {egyptian, u"1.125"_s, 1.125},  {austrian, u"1.200,5"_s, 1200.5}, {egyptian, u"١٬٢٠٠٫٥"_s, 1200.5}};
     for (const Case &test : cases) {
         const DefaultLocale locale(test.locale);
         double number = 0;
         EXPECT_EQ(TryTypedNumber(test.text, number), test.number.has_value()) << test.text.toStdString();
         EXPECT_EQ(number, test.number.value_or(0)) << test.text.toStdString();
     }
-    // Where amounts are written with a mark of their own they can be entered again.
-    for (const QLocale &locale : {QLocale(QLocale::Arabic, QLocale::Egypt), QLocale(QLocale::Persian, QLocale::Iran)}) {
+    // What is shown can be entered again everywhere.
+    for (const QLocale &locale :
+         QLocale::matchingLocales(QLocale::AnyLanguage, QLocale::AnyScript, QLocale::AnyCountry)) {
         const DefaultLocale changed(locale);
         double number = 0;
-        EXPECT_TRUE(TryTypedNumber(FormatFloatText('f', 0, 2, 12.5), number));
-        EXPECT_EQ(number, 12.5);
-        EXPECT_TRUE(TryTypedNumber(locale.toString(12.5), number));
-        EXPECT_EQ(number, 12.5);
+        EXPECT_TRUE(TryTypedNumber(FormatFloatText('f', 0, 3, 12.345), number));
+        EXPECT_EQ(number, 12.345) << locale.name().toStdString();
     }
+    const DefaultLocale locale(austrian);
+    double tax = 0;
+    EXPECT_TRUE(TryTypedNumber(u"9.975"_s, tax, 100) && tax == 9.975);
 }
 
 TEST(NumberDateText, ShowsVariantsInTheLocalesForm)
@@ -161,13 +165,23 @@ TEST(NumberDateText, ParsesTypedDates)
     } cases[] = {{u"3.11.2023"_s, u"dd.MM.yyyy"_s, u"."_s},
                  {u"3.11.23"_s, u"dd.mm.yyyy"_s, u"."_s},
                  {u"11/3/2023"_s, u"M/d/yy"_s, u"/"_s},
-                 {u"2023-11-03"_s, u"yyyy-MM-dd"_s, u"-"_s}};
+                 {u"2023-11-03"_s, u"yyyy-MM-dd"_s, u"-"_s},
+                 {u"3. 11. 23"_s, u"d. M. yyyy"_s, u"."_s}};
     for (const auto &test : cases)
         EXPECT_EQ(ParseDateByFormat(test.text, test.format, test.separator), At(2023, 11, 3))
             << test.text.toStdString();
     EXPECT_THROW(ParseDateByFormat(u"31.2.2023"_s, u"dd.MM.yyyy"_s, u"."_s), EConvertError);
     EXPECT_THROW(ParseDateByFormat(u"3.11"_s, u"dd.MM.yyyy"_s, u"."_s), EConvertError);
     EXPECT_THROW(ParseDateByFormat(u"3.11.3"_s, u"dd.MM.yyyy"_s, u"."_s), CVException);
+    EXPECT_THROW(ParseDateByFormat(u"3/11/2023"_s, u"dd.MM.yyyy"_s, u"."_s), EConvertError);
+
+    // What any system shows.
+    for (const QLocale &locale :
+         QLocale::matchingLocales(QLocale::AnyLanguage, QLocale::AnyScript, QLocale::AnyCountry)) {
+        const DefaultLocale changed(locale);
+        const QString text = locale.toString(QDate(2023, 11, 3), ShortDateFormat());
+        EXPECT_EQ(ParseDateByFormat(text, ShortDateFormat(), {}), At(2023, 11, 3)) << text.toStdString();
+    }
 }
 
 TEST(NumberDateText, KnowsCompactDates)

@@ -17,7 +17,7 @@ TEST(PartsListType, FindsTheColumnThatWasMeant)
     add(u"KATALOG.K_MENGE"_s, false);
     EXPECT_EQ(type.Columns[0].GetKey(), u"KATALOG.K_POS.V&0200|"_s);
     EXPECT_EQ(type.FindColumnByKey(u"KATALOG.K_POS.V&1100|EPARTLINK.EP_POS"_s), &type.Columns[0]);
-    EXPECT_EQ(type.FindColumnByKey(u"KATALOG.K_POS|X"_s), nullptr);
+    EXPECT_EQ(type.FindColumnByKey(u"KATALOG.K_POS|"_s), nullptr);
     EXPECT_EQ(type.IndexOfQuantityColumn(), 1);
     EXPECT_EQ(type.IndexOfKindFieldName(u"KATALOG.K_POS.V"_s, lkMechanik), 0);
 }

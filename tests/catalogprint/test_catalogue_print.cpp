@@ -273,7 +273,11 @@ TEST_F(CataloguePrintRun, PutsAnIndexOfTheFollowingPagesBeforeThem)
     auto &index = config->AddChild<TPrintPageIndexSection>();
     config->ExchangeChildren(0, 1);
     index.Direction->Value = true;
-    AddTable<TPrintPageIndexTable>(index.AddChild<TPrintPage>(), {u"PageIndex.Column1"_s, u"PageIndex.Column2"_s});
+    auto &indexPage = index.AddChild<TPrintPage>();
+    AddTable<TPrintPageIndexTable>(indexPage, {u"PageIndex.Column1"_s, u"PageIndex.Column2"_s});
+    auto &front = indexPage.AddChild<TPrintDataTextObject>();
+    front.Text->FormatString = u"front"_s;
+    front.PrintOnPages->Value = TPrintPropertySatz::FrontPages;
     auto &page = type.AddChild<TPrintPage>();
     AddText(page, u"%1 p%2"_s, {u"KATALOG.K_SACH"_s, u"Page"_s});
     page.PageIndexData->PageIsInPageIndex() = true;
@@ -281,14 +285,15 @@ TEST_F(CataloguePrintRun, PutsAnIndexOfTheFollowingPagesBeforeThem)
         page.PageIndexData->Fields.AddField(Field(field));
     // With an empty page, so that all others stay on their side of the sheet.
     EXPECT_EQ(Print({u"HY-100"_s}),
-              QStringList({u"HY-100 3 HY-110 4 HY-120 5"_s, {}, u"HY-100 p3"_s, u"HY-110 p4"_s, u"HY-120 p5"_s}));
+              QStringList({u"front HY-100 3 HY-110 4 HY-120 5"_s, {}, u"HY-100 p3"_s, u"HY-110 p4"_s, u"HY-120 p5"_s}));
 
     // The keyword index follows them, although it is printed before.
     AddTable<TPrintStkLstObject>(page, {u"KATALOG.K_MATNR"_s});
     AddTable<TPrintStichWortObject>(config->AddChild<TPrintSection>().AddChild<TPrintPage>(),
                                     {u"KATALOG.K_MATNR"_s, u"Page"_s});
-    const QString keywords = Print({u"HY-120"_s}).last();
-    EXPECT_TRUE(keywords.endsWith(u"9020200 3 3 3 3 3 3"_s)) << qPrintable(keywords);
+    const QStringList pages = Print({u"HY-120"_s});
+    EXPECT_EQ(pages.first(), u"front HY-120 3"_s);
+    EXPECT_TRUE(pages.last().endsWith(u"9020200 3 3 3 3 3 3"_s)) << qPrintable(pages.last());
 }
 
 TEST_F(CataloguePrintRun, ContentsShowTheLevelsOfTheHierarchy)

@@ -20,6 +20,10 @@ TEST(PriceText, TellsPricesFromOtherTexts)
         EXPECT_EQ(IsValidPriceText(c.text), c.valid) << qPrintable(c.text);
         EXPECT_EQ(NormalizePriceForStorage(c.text, nullptr), c.stored) << qPrintable(c.text);
     }
+    // Computers elsewhere read them as well.
+    const auto restore = qScopeGuard([before = QLocale()] { QLocale::setDefault(before); });
+    QLocale::setDefault(QLocale(QLocale::Persian, QLocale::Iran));
+    EXPECT_EQ(NormalizePriceForStorage(u"12٫50"_s, nullptr), u"12.50"_s);
 }
 
 TEST(PriceText, ShowsAmountsInTheCurrencyOfTheField)

@@ -381,11 +381,13 @@ TEST(Viewer, MakesQuotationsAndOrdersOfTheBasket)
                                         u"trigger File Basket...\nget Basket\nclick btnSchliessen\n"
                                         "trigger File \"Quotations and orders...\"\nclick Order\nget Items\n"
                                         "get Totals\nclick Print\nget lblPage\nclick btnClose\nclick btnOk\n"
+                                        "click Delete\nget LabelInstruction\nclick btnNo\n"
                                         "sql SELECT O_DISPID, O_UID FROM ORDERTAB WHERE O_OFTIME <> ''\n"_s,
                                         data.path());
     EXPECT_EQ(order.output, u"ok\nok\nok\nok\nok\n1020300\tFuel filter\t3\t7.60\t10\t19\t20.52\t\nok\n"
                             "Total before tax: 20.52    Tax: 3.90    Grand total: 24.42 EUR\nok\nok\n1 / 1\nok\n"
-                            "ok\nok\nO_DISPID\tO_UID\n1\tK1\nok\n"_s);
+                            "ok\nok\nok\nDelete quotation 1 together with its order?\nok\nok\n"
+                            "O_DISPID\tO_UID\n1\tK1\nok\n"_s);
 }
 
 TEST(Viewer, GoesFromAFoundPartToItsPlace)

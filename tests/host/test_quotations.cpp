@@ -55,7 +55,7 @@ TEST(Quotations, KeepTheChangesOfTwoClerks)
         ASSERT_TRUE(copy->LoadById(database, order.GetId()));
     theirs.Charges.AddCharge(u"Fracht"_s, 19, 10);
     theirs.GetRecord().SetValue(u"O_COMMENT"_s, u"neu"_s);
-    theirs.Basket.GetItem(1).Details.SetValue(TBasketItem::Remark, u"eilig"_s);
+    theirs.Basket.GetItem(1).Details.SetValue(TBasketItem::Remark, u"sehr\teilig"_s);
     theirs.Basket.Delete(0);
     SaveQuotation(database, theirs, osQuote);
     mine.Details.SetValue(u"NamedPlace"_s, u"Lindau"_s);
@@ -66,7 +66,7 @@ TEST(Quotations, KeepTheChangesOfTwoClerks)
     EXPECT_EQ(kept.Charges.Count(), 1);
     EXPECT_EQ(kept.GetFieldText(u"O_COMMENT"_s) + kept.GetDetail(u"NamedPlace"_s), u"neuLindau"_s);
     ASSERT_EQ(kept.Basket.Count(), 2);
-    EXPECT_EQ(kept.Basket.GetItem(0).GetDetail(TBasketItem::Remark), u"eilig"_s);
+    EXPECT_EQ(kept.Basket.GetItem(0).GetDetail(TBasketItem::Remark), u"sehr eilig"_s);
     EXPECT_EQ(kept.Basket.GetItem(1).GetMatNr(), u"9010100"_s);
     EXPECT_EQ(kept.Basket.GetItem(1).Values(osQuote).GetQuantity(), 7);
 

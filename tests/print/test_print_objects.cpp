@@ -1,5 +1,6 @@
 #include "print/page_engine.h"
 #include "print/print_data.h"
+#include "print/print_tree.h"
 #include "print/row_filter.h"
 #include "support/stored_temp_dir.h"
 
@@ -95,6 +96,22 @@ TEST_F(PrintObjects, KeepWhatOtherProgramsStoredBetweenThem)
     EXPECT_EQ(config.ReadString(u"PRINT\\Objects\\o2\\Title"_s), u"b"_s);
     EXPECT_EQ(config.ReadString(u"PRINT\\Objects\\o3\\Title"_s), u"c"_s);
     EXPECT_EQ(config.ReadString(u"PRINT\\Objects\\o4\\ClassName"_s), u"TestBlock"_s);
+}
+
+TEST_F(PrintObjects, TakeOverAnOlderSettingOnce)
+{
+    const QString path = u"PRINT"_s;
+    const auto page = MakePrintObject<TPrintPage>();
+    page->AutoA3->Value = 2;
+    page->SaveToConfig(config, path);
+    page->LoadFromConfig(config, path);
+    EXPECT_EQ(page->AutoPageSize->FromSize, 1);
+    page->AutoPageSize->FromSize = 0;
+    config.DeleteSubKeys(path);
+    page->SaveToConfig(config, path);
+    const auto loaded = MakePrintObject<TPrintPage>();
+    loaded->LoadFromConfig(config, path);
+    EXPECT_EQ(loaded->AutoPageSize->FromSize, 0);
 }
 
 TEST_F(PrintObjects, FollowAChangedValueAboveWhileTheyStillHaveTheOldOne)

@@ -190,4 +190,10 @@ TEST_F(DocumentText, IsDueWhenTheFileIsNotOlder)
     }
     EXPECT_TRUE(DocumentNeedsUpdate(database, u"http://example.com/a.pdf"_s, date + 1, found));
     EXPECT_EQ(found, 0);
+
+    // Shares without a date for a file give this one. It needs a file system that knows it.
+    QTemporaryFile undated(u"/dev/shm/XXXXXX.pdf"_s);
+    ASSERT_TRUE(undated.open());
+    ASSERT_TRUE(undated.setFileTime(QDate(1601, 1, 1).startOfDay(Qt::UTC), QFile::FileModificationTime));
+    EXPECT_TRUE(DocumentNeedsUpdate(database, PathMap::FromNative(undated.fileName()), 0, found));
 }

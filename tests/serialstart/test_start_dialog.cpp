@@ -118,11 +118,16 @@ TEST_F(StartDialog, OpensAMachineOfTheHierarchy)
     EXPECT_TRUE(types->item(0)->isSelected()); // there is no other
     EXPECT_EQ(Find<QListWidget>(u"lbxGroup"_s)->count(), 2);
     EXPECT_FALSE(Find(u"btn_start_man"_s)->isEnabled());
+    const auto picture = [this] { return Find(u"ImgPic"_s)->grab().toImage(); };
+    const QImage ofType = picture();
     press({Qt::Key_Tab, Qt::Key_Tab, Qt::Key_Down, Qt::Key_Return});
     EXPECT_EQ(events, QStringList()); // a group of products
     press({Qt::Key_Down});
     EXPECT_TRUE(Find(u"btn_start_man"_s)->isEnabled());
-    press({Qt::Key_Tab, Qt::Key_Return});
+    EXPECT_NE(picture(), ofType);
+    press({Qt::Key_Backtab});
+    EXPECT_EQ(picture(), ofType);
+    press({Qt::Key_Tab, Qt::Key_Tab, Qt::Key_Return});
     EXPECT_EQ(events, QStringList({u"start RL.40"_s, u"E\tRL.40\t\t\t"_s}));
     EXPECT_EQ(FilterValues(u"Anwendung"_s), QStringList(u"BA"_s));
     EXPECT_EQ(FilterValues(u"Seriennummer"_s), QStringList(u"inactive"_s));

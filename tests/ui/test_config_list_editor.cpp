@@ -11,15 +11,18 @@ struct Plant : TConfigItem {
     void LoadFromConfig(TVakConfig &config, const QString &key) override
     {
         name = config.ReadString(key + u"\\Name"_s);
+        kind = config.ReadInteger(key + u"\\Kind"_s, 0);
     }
     void SaveToConfig(TVakConfig &config, const QString &key) const override
     {
         config.WriteString(key + u"\\Name"_s, name);
+        config.WriteInteger(key + u"\\Kind"_s, kind);
     }
     QString GetCellText(int, const QString &) const override { return name; }
     void Assign(const TConfigItem &source) override { name = static_cast<const Plant &>(source).name; }
 
     QString name;
+    int kind = 0;
 };
 
 // The dialog enters the next name; without one the user cancels.
@@ -74,6 +77,9 @@ TEST_F(PlantEditor, ReplacesWhatIsStored)
     EXPECT_EQ(config.ReadSubKeys(key), (QStringList{u"Elem0"_s, u"Elem1"_s, u"Elem2"_s}));
     form.LoadFromConfig(config, key);
     EXPECT_EQ(Names(), (QStringList{u"Ulm"_s, u"Brno"_s, u"Lyon"_s}));
+    static_cast<Plant &>(form.GetList().GetItem(0)).kind = 1;
+    form.SaveToConfig(config, key);
+    EXPECT_EQ(config.ReadInteger(key + u"\\Elem0\\Kind"_s, 0), 1);
 }
 
 TEST_F(PlantEditor, KeepsWhatOthersHaveStoredMeanwhile)

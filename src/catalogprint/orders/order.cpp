@@ -445,7 +445,7 @@ bool TOrder::WriteExportRow(TVakDbsBase &database, QStringList &row) const
     for (const QString &name :
          {u"DeliveryTerm"_s, u"NamedPlace"_s, u"TransportType"_s, u"Validity"_s, u"AdditionalComments"_s})
         row << GetDetail(name);
-    row << GetCUser() << u"GBP"_s << QStringList(5, QString());
+    row << GetCUser() << GetCurrency() << QStringList(5, QString());
     return true;
 }
 
