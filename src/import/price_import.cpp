@@ -83,16 +83,18 @@ void CheckPriceMapping(TVakDbs &database, const TExcelUmsetzListe &mapping, cons
         ReportNotAssignedEither(problems, u"!!Preise"_s, numberColumn, schematicOrderNumberColumn, mapping);
 }
 
-// Where nobody has chosen yet: the German prices, which every catalogue shows then, or else the first ones in euros.
-// Lists that are sorted by currency begin with Swiss francs, wherever their maker is.
-static void ChooseFirstPrices(TVakDbs &database, const QStringList &prices, RunReport &report)
+// Where nobody has chosen yet: what their author sees, or else the German prices, which every catalogue shows then, or
+// the first ones in euros. Lists that are sorted by currency begin with Swiss francs, wherever their maker is.
+static void ChooseFirstPrices(TVakDbs &database, const QStringList &prices, const QString &ofAuthor, RunReport &report)
 {
     TVakConfig &config = database.GetConfig();
     if (prices.isEmpty() || !HasCountries(database) || config.KeyExists(Settings::priceCountry.key))
         return;
     const QString standard = Settings::currency.defaultValue;
     QString chosen = Settings::priceCountry.defaultValue + u'/' + standard;
-    if (!database.RecordExists(priceTable, {u"P_IDKEY"_s, u"P_WKZ"_s}, chosen.split(u'/')))
+    if (prices.contains(ofAuthor))
+        chosen = ofAuthor;
+    else if (!database.RecordExists(priceTable, {u"P_IDKEY"_s, u"P_WKZ"_s}, chosen.split(u'/')))
         chosen = (prices.filter(u'/' + standard) + prices).first();
     config.Write(Settings::priceCountry, chosen.section(u'/', 0, 0));
     config.SetCurrency(chosen.section(u'/', 1));
@@ -102,7 +104,7 @@ static void ChooseFirstPrices(TVakDbs &database, const QStringList &prices, RunR
 
 // Adds countries with their currencies, such as "DE/EUR", to those from which people choose: for all who open the same
 // medium, since their own settings follow it.
-static void OfferPrices(TVakDbs &database, const QStringList &prices, RunReport &report)
+static void OfferPrices(TVakDbs &database, const QStringList &prices, const QString &ofAuthor, RunReport &report)
 {
     TVakConfig &config = database.GetConfig();
     const WithoutUserFile forAll(config);
@@ -136,7 +138,7 @@ static void OfferPrices(TVakDbs &database, const QStringList &prices, RunReport 
     known.SaveToConfig(config);
     config.Write(Settings::priceCountries, countries);
     config.Write(Settings::priceCurrencies, currencies);
-    ChooseFirstPrices(database, prices, report);
+    ChooseFirstPrices(database, prices, ofAuthor, report);
     cache.Finish();
 }
 
@@ -158,10 +160,16 @@ static QStringList FindStoredPrices(TVakDbs &database)
     return prices;
 }
 
-void OfferStoredPrices(TVakDbs &database, RunReport &report)
+void OfferStoredPrices(TVakDbs &database, RunReport &report, const QString &ofAuthor)
 {
     if (HasCountries(database))
-        OfferPrices(database, FindStoredPrices(database), report);
+        OfferPrices(database, FindStoredPrices(database), ofAuthor, report);
+}
+
+QString ReadChosenPrices(TVakConfig &config)
+{
+    const QString country = config.Read(Settings::priceCountry);
+    return (country.isEmpty() ? noCountry : country) + u'/' + config.GetCurrency();
 }
 
 PriceImport::Columns::Columns(const TExcelUmsetzListe &mapping)
@@ -201,10 +209,8 @@ bool PriceImport::Execute()
         prices->Flush();
         m_run.LogWarnings(prices->Warnings);
     }
-    if (m_options.isTrial) {
-        WarnOfOtherLists();
+    if (m_options.isTrial)
         return m_run.RequireRows(rows);
-    }
     // Rows that only change or delete prices find none after that.
     if (m_options.deleteOld && m_database.GetTableRecordCount(priceTable) == 0)
         rows.taken = 0;
@@ -217,7 +223,7 @@ bool PriceImport::Execute()
             m_database.GetConfig().Write(used, {});
     }
     WarnOfOtherLists();
-    OfferPrices(m_database, m_found, m_run);
+    OfferPrices(m_database, m_found, {}, m_run);
     return true;
 }
 
@@ -351,8 +357,7 @@ void PriceImport::WarnOfOtherLists()
     TVakConfig &config = m_database.GetConfig();
     if (m_found.isEmpty() || !HasCountries(m_database) || !config.KeyExists(Settings::priceCountry.key))
         return;
-    const QString country = config.Read(Settings::priceCountry);
-    const QString chosen = (country.isEmpty() ? noCountry : country) + u'/' + config.GetCurrency();
+    const QString chosen = ReadChosenPrices(config);
     // Who gets an update need not know that it is for another country.
     const bool isForAll = !(m_found + QStringList(chosen)).filter(noCountry + u'/').isEmpty();
     if (m_found.contains(chosen) || (m_options.isUpdate && !isForAll))
@@ -378,6 +383,11 @@ bool PriceImport::Store(int row, ImportMode mode, const TVakRecord &price, const
     rows.Add(mode, price);
     m_run.LogWarnings(rows.Warnings);
     return true;
+}
+
+bool PriceImport::LacksCountries() const
+{
+    return !m_found.isEmpty() && m_found.filter(noCountry + u'/').size() == m_found.size();
 }
 
 void PriceImportOrder::Check(TVakDbs &database, QStringList &problems) const
@@ -491,7 +501,8 @@ QString CheckPriceUpdate(TVakDbs &database, const QString &file, RunReport &repo
     TVakConfig &config = database.GetConfig();
     const auto [ofContent, ofName] = FormatKeys(file);
     PriceImportOrder order = MakeUpdateOrder(config, file, config.ReadString(ofContent, config.ReadString(ofName)));
-    order.options.withoutCountry &= config.KeyExists(ofContent); // one that was not imported can have countries by now
+    const bool isKnown = config.KeyExists(ofContent); // lists can begin and cease to name countries
+    order.options.withoutCountry &= isKnown;
     order.options.isTrial = true;
     QStringList problems;
     order.Check(database, problems);
@@ -500,8 +511,12 @@ QString CheckPriceUpdate(TVakDbs &database, const QString &file, RunReport &repo
     if (!problems.isEmpty())
         return {};
     ImportRun run(database, report);
-    order.Import(run);
-    return order.GetFormat();
+    PriceImport prices(run, order.prices, order.options);
+    prices.Execute();
+    if (isKnown || !prices.LacksCountries())
+        return order.GetFormat();
+    run.CheckRequiredField({}, u"!!Länderkürzel"_s, 0);
+    return {};
 }
 
 static QString ReadPriceDay(TVakDbs &database)

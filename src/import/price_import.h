@@ -48,6 +48,8 @@ public:
     PriceImport(ImportRun &run, const ImportTable &prices, const PriceImportOptions &options);
 
     bool Execute();
+    // Of the files: there are prices, and none of them names its country.
+    bool LacksCountries() const;
 
 private:
     struct Columns { // -1 where the files have none
@@ -117,8 +119,11 @@ bool RunPriceImport(TVakDbs &database, const QString &file, const QString &forma
 // it, or else for its name, or else the last one. Empty when nobody could import it.
 QString CheckPriceUpdate(TVakDbs &database, const QString &file, RunReport &report);
 
-// Lets people choose from all prices that are there, as after they came with whole tables.
-void OfferStoredPrices(TVakDbs &database, RunReport &report);
+// Lets people choose from all prices that are there, as after they came with whole tables. At first they see those that
+// their author sees, if he is known.
+void OfferStoredPrices(TVakDbs &database, RunReport &report, const QString &ofAuthor = {});
+// Country and currency, such as "DE/EUR".
+QString ReadChosenPrices(TVakConfig &config);
 
 // Marks the day of the last import by a row that belongs to no part.
 void WritePriceImportStamp(TVakDbs &database);

@@ -138,8 +138,7 @@ TEST_F(PriceImports, OfUpdatesAreCheckedAsTheirReadersImportThem)
     Insert(u"MAT"_s, {{u"M_MATNR"_s, u"T7"_s}, {u"M_VER"_s, {}}, {u"M_BESTNR"_s, u"B7"_s}});
     config.WriteBool(u"VIEWER\\Preis\\PreisAnBestNr"_s, true);
     Map({u"Preis BestNr"_s, u"Preis Preis"_s, u"Preis WKZ"_s, u"Preis LKZ"_s});
-    config.Write(Settings::priceCountry, u"DE"_s);
-    const QString list = catalogue.folder.Write(u"list.csv"_s, "B7;1.200;EUR;\nB7;5;;\nB8;6;EUR;\n");
+    const QString list = catalogue.folder.Write(u"list.csv"_s, "B7;1.200;EUR;DE\nB7;5;;DE\nB8;6;EUR;DE\n");
     const QStringList before = Prices(u"1 = 1"_s);
     TestReport author;
     CheckPriceUpdate(database, list, author);
@@ -150,9 +149,7 @@ TEST_F(PriceImports, OfUpdatesAreCheckedAsTheirReadersImportThem)
         QStringList problems = report->messages.filter(QRegularExpression(u"^\\[[WE]\\] "_s));
         problems.replaceInStrings(QRegularExpression(u"^(\\[.\\] )\\1"_s), u"\\1"_s); // the dealer's log has marks
         EXPECT_EQ(problems, (QStringList{u"[W] Zeile 0: Der Preis 1.200 hat einen Dezimalpunkt, keine Tausender"_s,
-                                         u"[E] Fehler in Importdaten Zeile: 1 Währungskürzel darf nicht leer sein"_s,
-                                         u"[W] Keine Preise für DE/EUR dabei. Andere wählen: Datei > \"Preisliste "
-                                         "wählen...\""_s}))
+                                         u"[E] Fehler in Importdaten Zeile: 1 Währungskürzel darf nicht leer sein"_s}))
             << qPrintable(report->messages.join(u'\n'));
     }
 }
@@ -248,6 +245,10 @@ TEST_F(PriceImports, KnowHowEachListIsRead)
     };
     const QString list = catalogue.folder.Write(u"prices.csv"_s, "T1;13;EUR;DE\n");
     apply(list);
+    const QString withoutCountry = catalogue.folder.Write(u"all/prices.csv"_s, "T1;13;EUR;\n");
+    EXPECT_EQ(CheckPriceUpdate(database, withoutCountry, RunReport::None()), QString()); // it may have lost them
+    apply(withoutCountry);
+    EXPECT_NE(CheckPriceUpdate(database, withoutCountry, RunReport::None()), QString());
     const QString sameName = catalogue.folder.Write(u"CH/prices.csv"_s, "T1;CHF;14;15\n");
     config.Write(Settings::pricesWithoutCountry, true);
     Map({u"MaterialNr"_s, u"Preis WKZ"_s, {}, u"Preis Preis"_s});

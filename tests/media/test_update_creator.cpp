@@ -427,6 +427,24 @@ TEST_F(UpdateCreator, MediaWithoutPricesGetNone)
     }
 }
 
+TEST_F(UpdateCreator, FirstPricesAreThoseThatTheirAuthorSees)
+{
+    source.database.DeleteAllRecords(u"PREISE"_s);
+    for (const QString &key : {Settings::priceCountry.key, Settings::currency.key})
+        source.config.DeleteKey(key);
+    MakeMedium();
+    for (const QString &country : {u"AT"_s, u"IT"_s})
+        source.database.InsertRecord(
+            u"PREISE"_s,
+            {{u"P_MATNR"_s, u"1010200"_s}, {u"P_WKZ"_s, u"EUR"_s}, {u"P_IDKEY"_s, country}, {u"P_PREIS"_s, u"5"_s}},
+            nullptr);
+    source.config.Write(Settings::priceCountry, u"IT"_s);
+    ASSERT_TRUE(Build(Add())) << Messages();
+    Medium medium(folder.Path(u"medium"_s));
+    Install(medium, 0);
+    EXPECT_EQ(medium.config.Read(Settings::priceCountry), u"IT"_s);
+}
+
 TEST_F(UpdateCreator, AFailureLeavesWhatWasPublished)
 {
     MakeMedium();

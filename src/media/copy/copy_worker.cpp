@@ -4,6 +4,7 @@
 #include "base/translation.h"
 #include "catalog/schematics.h"
 #include "config/medium_identity.h"
+#include "config/program_settings.h"
 #include "db/plugin_hooks.h"
 #include "db/record_filter.h"
 #include "db/renames.h"
@@ -93,7 +94,7 @@ bool TVakCopyDBWorker::Execute()
     return opened && m_hasFullText && !m_records.IsCancelled();
 }
 
-// For the receivers of an update: what its rows were chosen by.
+// For the receivers of an update: what its rows were chosen by, and which prices its author sees.
 void TVakCopyDBWorker::WriteUpdateConfiguration()
 {
     const CopySettings &settings = m_records.GetSettings();
@@ -103,6 +104,8 @@ void TVakCopyDBWorker::WriteUpdateConfiguration()
     settings.source.GetFilter().SaveDefinitions(config);
     settings.source.GetFilter().SaveStateToConfig(config);
     config.WriteStringList(u"DATABASE\\LANGUAGES"_s, m_records.GetTextLanguages());
+    config.Write(Settings::priceCountry, settings.source.GetConfig().Read(Settings::priceCountry));
+    config.SetCurrency(settings.source.GetConfig().GetCurrency());
     config.SetPdfPath(settings.target.GetPdfPath());
     cache.Finish();
 }

@@ -615,7 +615,9 @@ bool TVakStandardUpdateImporter::ImportDataUpdate(const QString &folder)
             throw CVException(TranslateWideText(u"!!Die Datenbank des Katalogs fehlt oder ist leer."_s));
         if (!ImportTables(folder))
             return false;
-        OfferStoredPrices(m_database, m_report);
+        TVakConfigExe author;
+        author.SetMainConfigFile(folder + u"\\update.cvk"_s, false);
+        OfferStoredPrices(m_database, m_report, ReadChosenPrices(author));
         // These rows stay, also when the update has to be repeated for its texts.
         m_dataChanged |= !m_selectedKinds.testFlag(ukProgram);
         m_needsSearchIndex |= IsSearchIndexAutoInvalidate(m_config);
