@@ -148,28 +148,30 @@ void AssemblyEditor::CheckValues()
 void AssemblyEditor::Save()
 {
     CheckValues();
-    const QString part = u"!!Soll auch das Material der Baugruppe die Nummer \"%1\" bekommen?"_s;
-    const QString documents =
-        u"!!Die Maschine findet die Dokumentation und die Schaltpläne von \"%1\" über ihre Nummer. "
-        "Sollen sie mit umbenannt werden?"_s;
-    const auto ask = [](const QString &question, const QString &number, bool &isWanted) {
-        const TMsgDlgBtn answer =
-            MessageDialog(TranslateText(question).arg(number), mtConfirmation, {mbYes, mbNo, mbCancel});
-        isWanted = answer == mbYes;
-        return answer != mbCancel;
+    const auto ask = [](bool isNeeded, const QString &question, const VersionedKey &key) {
+        return isNeeded
+                   ? MessageDialog(TranslateText(question).arg(key.number), mtConfirmation, {mbYes, mbNo, mbCancel})
+                   : mbNo;
     };
-    bool renamePart = false;
-    bool renameDocuments = false;
-    if ((m_edit.CanRenamePart() && !ask(part, m_edit.GetNode().GetKey().number, renamePart)) ||
-        (m_edit.CanRenameDocuments() &&
-         !ask(documents, m_edit.GetNode().GetHeader().GetSavedKey().number, renameDocuments)))
+    const TMsgDlgBtn part =
+        ask(m_edit.CanRenamePart(), u"!!Soll auch das Material der Baugruppe die Nummer \"%1\" bekommen?"_s,
+            m_edit.GetNode().GetKey());
+    if (part == mbCancel)
+        return;
+    const TMsgDlgBtn documents =
+        ask(m_edit.CanRenameDocuments(),
+            u"!!Die Maschine findet die Dokumentation und die Schaltpläne von \"%1\" über ihre Nummer. "
+            "Sollen sie mit umbenannt werden?"_s,
+            m_edit.GetNode().GetHeader().GetSavedKey());
+    if (documents == mbCancel)
         return;
     QStringList messages;
     try {
         if (!SaveWithOthersChanges([&](const EOthersChanges::Answer &answer) {
                 messages.clear();
                 m_saved = m_edit.Save(
-                    messages, {.othersChanges = answer, .renamePart = renamePart, .renameDocuments = renameDocuments});
+                    messages,
+                    {.othersChanges = answer, .renamePart = part == mbYes, .renameDocuments = documents == mbYes});
             }))
             return;
     } catch (...) {

@@ -73,8 +73,9 @@ TEST(AssemblyEditor, ARenamedMachineKeepsItsDocumentation)
     const QTemporaryDir data;
     const QString script =
         u"select Structure ALL \"Agricultural machines\" \"Yard loader HL 25\" \"Parts catalogue\"\n"
-        "trigger Edit \"Edit assembly...\"\nselect Pages Assembly\nset K_VARI HL.26\nclick btnOk\nclick btnYes\n"
-        "click btnYes\nmake-structure 0 %1 documents\n"
+        "trigger Edit \"Edit assembly...\"\nselect Pages Assembly\nset K_VARI HL.26\nclick btnOk\nkey Escape\n"
+        "click btnOk\nclick btnYes\nkey Escape\nclick btnOk\nclick btnYes\nclick btnYes\nmake-structure 0 %1 "
+        "documents\n"
         "sql select S_TYP, S_KVARI from STRUKT where S_KNOTEN='HL.26' order by S_TYP\n"_s.arg(
             data.filePath(u"log.txt"_s));
     EXPECT_EQ(LastAnswers(data, script, 4),
