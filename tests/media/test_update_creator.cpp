@@ -717,8 +717,11 @@ TEST_F(UpdateCreator, NewUpdatesAskForWhatIsMissing)
     updates.Items(2).Verfuegbar = true;
     user.Expect(u"freigegebenes Update"_s, mbYes);
     EXPECT_TRUE(ConfirmDeletion(updates, 2, config));
-    EXPECT_TRUE(ConfirmWithdrawal(updates, 2)); // nobody can have it yet
+    for (const int index : {0, 1})
+        updates.Items(index).Verfuegbar = true;
+    EXPECT_TRUE(ConfirmWithdrawal(updates, 0)); // nobody can have it yet
     updates.Save();
-    user.Expect(u"als weiteres Update"_s, mbNo);
-    EXPECT_FALSE(ConfirmWithdrawal(updates, 2));
+    EXPECT_TRUE(ConfirmWithdrawal(updates, 1)); // a corrected price list reaches everybody
+    user.Expect(u"senden Sie ein weiteres Update"_s, mbNo);
+    EXPECT_FALSE(ConfirmWithdrawal(updates, 0));
 }

@@ -150,10 +150,18 @@ QString GetPriceTime(const TVakUpdates &updates, const QString &file, TVakDbs &d
     return isNew ? ContentTime::Next(database) : imported;
 }
 
-// Later updates hold what differs from the reference, whatever people have.
-const QString withdrawalWarning =
-    u"!!Wer dieses Update schon hat, kann seinen Fehler behalten, und den anderen kann sein übriger Inhalt für immer "
-    "fehlen. Lassen Sie es besser, wie es ist, und senden Sie die Berichtigung als weiteres Update."_s;
+// Of an update that people can have. Later ones hold what differs from the reference, whatever people have.
+QStringList GetWithdrawalWarning(const TVakUpdateItem &update)
+{
+    const QString advice =
+        u"!!Wer dieses Update schon hat, kann seinen Fehler behalten, und den anderen kann sein übriger Inhalt für "
+        "immer fehlen. Lassen Sie es besser, wie es ist: Bringen Sie die Referenz-CD mit \"Import Update in "
+        "Referenz-CD\" auf seinen Stand, berichtigen Sie den Fehler, und senden Sie ein weiteres Update."_s;
+    QStringList warning = {TranslateText(u"!!Diese ist u.U. schon von Kataloganwendern installiert worden."_s)};
+    if (update.IsBuilt())
+        warning << QString() << TranslateText(advice);
+    return warning;
+}
 } // namespace
 
 TVakUpdateItem *AddUpdate(TVakUpdates &updates, TVakDbs &database)
@@ -201,8 +209,7 @@ bool ConfirmDeletion(const TVakUpdates &updates, int index, TVakConfig &config)
     QStringList warning;
     if (updates.Items(index).Verfuegbar) {
         warning << TranslateText(u"!!Es wird ein schon freigegebenes Update gelöscht!"_s)
-                << TranslateText(u"!!Diese ist u.U. schon von Kataloganwendern installiert worden."_s)
-                << TranslateText(withdrawalWarning);
+                << GetWithdrawalWarning(updates.Items(index));
     } else if (config.Read(Settings::updatesFixed) && index < updates.Count() - 1) {
         warning << TranslateText(u"!!Es wird ein Update gelöscht auf das evtl. weitere Updates basieren!"_s)
                 << TranslateText(u"!!Dies kann zu fehlerhaften folgenden Updates führen.."_s);
@@ -215,6 +222,8 @@ bool ConfirmDeletion(const TVakUpdates &updates, int index, TVakConfig &config)
 
 bool ConfirmWithdrawal(const TVakUpdates &updates, int index)
 {
-    return !updates.IsPublished(index) ||
-           ConfirmLoss(TranslateText(withdrawalWarning) + u"\r\n\r\n"_s + TranslateText(u"!!Wollen sie fortfahren?"_s));
+    const TVakUpdateItem &update = updates.Items(index);
+    const QStringList question = GetWithdrawalWarning(update)
+                                 << QString() << TranslateText(u"!!Wollen sie fortfahren?"_s);
+    return !updates.IsPublished(index) || !update.IsBuilt() || ConfirmLoss(question.join(u"\r\n"_s));
 }

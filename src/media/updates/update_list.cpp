@@ -124,6 +124,11 @@ QString TVakUpdateItem::GetZipFileName()
     return Zipdatei;
 }
 
+bool TVakUpdateItem::IsBuilt() const
+{
+    return Typ == UpdateTypes::data || Typ == UpdateTypes::program || Typ == UpdateTypes::configuration;
+}
+
 qint64 TVakUpdateItem::GetSizeInBytes() const
 {
     return TVakUpdates::ParseZipSize(Groesse);

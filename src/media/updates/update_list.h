@@ -54,6 +54,8 @@ struct TVakUpdateItem {
     // Gives the update its archive's default name when it has none. Only data, program and configuration updates have
     // one.
     QString GetZipFileName();
+    // Of what differs from a reference. Price lists are complete.
+    bool IsBuilt() const;
     qint64 GetSizeInBytes() const;
 
     bool operator==(const TVakUpdateItem &) const = default;
