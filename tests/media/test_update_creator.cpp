@@ -278,20 +278,11 @@ TEST_F(UpdateCreator, DocumentsHaveAnArchiveForEachLanguage)
     EXPECT_TRUE(UnzipAllWithProgress(updates.Folder + u"\\update_00001\\DE.zip"_s, content.Path()));
     EXPECT_EQ(QDir(content.Native()).entryList(QDir::AllEntries | QDir::NoDotAndDotDot), QStringList(u"Doku"_s));
 
-    // Built again, it has no archives that nobody needs.
-    DeleteDirectoryTree(folder.Path(u"medium"_s), true);
-    MakeMedium();
-    ASSERT_TRUE(Build(index)) << Messages();
-    EXPECT_EQ(List(u"updates"_s), QStringList({u"update.txt"_s, name}));
-    ASSERT_TRUE(updates.Load());
-    EXPECT_EQ(updates.Items(index).ExtCols, QStringList()); // or viewers would ask for them
-
     // A picture comes with its pages. A file that is missing is told, as for a medium.
     change(u"hoflader.png"_s, 10);
     ASSERT_TRUE(UniDeleteFile(documents + u"ba-radlader-de.html"_s));
-    report.messages.clear();
-    ASSERT_TRUE(Build(index)) << Messages();
-    EXPECT_EQ(updates.Items(index).ExtCols.value(0), u"DE,EN,FR"_s);
+    ASSERT_TRUE(Build(Add())) << Messages();
+    EXPECT_EQ(updates.Items(1).ExtCols.value(0), u"DE,EN,FR"_s);
     EXPECT_EQ(report.messages.filter(u"[W]"_s).filter(u"ba-radlader-de.html"_s).size(), 1) << Messages();
 }
 
@@ -505,20 +496,21 @@ TEST_F(UpdateCreator, ProgramUpdatesHoldWhatIsNewInTheViewer)
     folder.Write(u"viewer/adobe/b.dll"_s, "new");
     folder.Write(u"viewer/.runtime/c.conf"_s, "new");
     ASSERT_TRUE(Build(index)) << Messages();
-    const auto unpacked = [&] {
+    const auto unpacked = [&](const QString &archive) {
         StoredTempDir content;
-        EXPECT_TRUE(UnzipAllWithProgress(updates.Folder + u"\\progupd_00001.zip"_s, content.Path()));
+        EXPECT_TRUE(UnzipAllWithProgress(updates.Folder + archive, content.Path()));
         QStringList files;
         FindFilesToList(files, content.Path(), u"*.*"_s, false, true);
         return files;
     };
-    EXPECT_EQ(unpacked(), QStringList({u"Vak.cvk"_s, u".runtime\\c.conf"_s, u"lib\\a.dll"_s}));
+    EXPECT_EQ(unpacked(u"\\progupd_00001.zip"_s), QStringList({u"Vak.cvk"_s, u".runtime\\c.conf"_s, u"lib\\a.dll"_s}));
     EXPECT_EQ(updates.Items(index).ExtCols, QStringList());
 
     source.folder.Write(u"tools/driver.exe"_s, "2");
-    ASSERT_TRUE(Build(index)) << Messages();
-    EXPECT_EQ(unpacked(), QStringList({u"Vak.cvk"_s, u".runtime\\c.conf"_s, u"lib\\a.dll"_s, u"tools\\driver.exe"_s}));
-    EXPECT_EQ(updates.Items(index).ExtCols, QStringList(u"NeedAdmin=True"_s));
+    ASSERT_TRUE(Build(Add(UpdateTypes::program))) << Messages();
+    EXPECT_EQ(unpacked(u"\\progupd_00002.zip"_s),
+              QStringList({u"Vak.cvk"_s, u".runtime\\c.conf"_s, u"lib\\a.dll"_s, u"tools\\driver.exe"_s}));
+    EXPECT_EQ(updates.Items(1).ExtCols, QStringList(u"NeedAdmin=True"_s));
 }
 
 TEST_F(UpdateCreator, ConfigurationUpdatesHoldTheProjectFileAndNewPictures)
@@ -567,22 +559,21 @@ TEST_F(UpdateCreator, TheReportShowsWhatAnUpdateBrings)
     source.config.DeleteKey(Settings::updateReportTemplate.key);
     MakeMedium();
     ChangeData(source.database);
-    const int index = Add();
-    ASSERT_TRUE(Build(index)) << "without a template there is no report, but an update";
+    ASSERT_TRUE(Build(Add())) << "without a template there is no report, but an update";
     EXPECT_TRUE(Messages().find("Keine HTML-Vorlage definiert") != std::string::npos);
 
     source.config.Write(Settings::updateReportTemplate,
                         folder.Write(u"report.html"_s, "<h1>##UPD.NO##</h1>\n<####TABLE_CATALOG>\n"));
     TBrannokUpdateCreator creator(order, source.database, report);
-    ASSERT_TRUE(creator.BuildUpdate(updates, index));
+    ASSERT_TRUE(creator.BuildUpdate(updates, Add()));
     QByteArray page;
     ReadFileToString(creator.GetReportFile(), page);
-    EXPECT_TRUE(page.startsWith("<h1>00001</h1>")) << page.constData();
+    EXPECT_TRUE(page.startsWith("<h1>00002</h1>")) << page.constData();
     EXPECT_TRUE(page.contains("<td>99</td>")) << page.constData();
     EXPECT_TRUE(page.contains("<td><del>")) << page.constData();
     EXPECT_TRUE(page.contains("KATALOG.K_MENGE")) << page.constData();
     StoredTempDir content;
-    EXPECT_TRUE(UnzipAllWithProgress(updates.Folder + u"\\update_00001.zip"_s, content.Path()));
+    EXPECT_TRUE(UnzipAllWithProgress(updates.Folder + u"\\update_00002.zip"_s, content.Path()));
     EXPECT_EQ(content.Read(u"UpdateReport.html"_s), page);
 }
 

@@ -68,9 +68,42 @@ TEST_F(UpdateList, ANumberNeverComesBack)
         list.Delete(0);
     list.Save();
     EXPECT_EQ(Reloaded().Add().UpdNr, u"00005"_s);
-    // Former versions leave only the archive.
-    dir.Write(u"updates/update_00005.zip"_s);
-    EXPECT_EQ(Reloaded().NextUpdNr(), u"00006"_s);
+}
+
+TEST_F(UpdateList, WhatIsBuiltAgainIsANewUpdate)
+{
+    const struct {
+        QString description;
+        bool isBuilt;
+        bool isAvailable;
+        QString number; // when it is built now
+        int count;
+    } cases[] = {{u"published"_s, true, true, u"00003"_s, 3},
+                 {u"taken back"_s, true, false, u"00003"_s, 2},
+                 {u"called available too early"_s, false, true, u"00003"_s, 2},
+                 {u"new"_s, false, false, u"00002"_s, 2}};
+    for (const auto &[description, isBuilt, isAvailable, number, count] : cases) {
+        SCOPED_TRACE(qPrintable(description));
+        list = TVakUpdates();
+        list.Folder = dir.Path(description);
+        list.Add();
+        TVakUpdateItem &update = list.Add();
+        update.Beschreibung = description;
+        update.Verfuegbar = isBuilt || isAvailable;
+        if (isBuilt)
+            dir.Write(description + u"/update_00002.zip"_s);
+        list.Save();
+        update.Verfuegbar = isAvailable;
+        list.Save();
+        list.MakeNewest(1, {});
+        const TVakUpdates stored = Reloaded();
+        ASSERT_EQ(stored.Count(), count);
+        EXPECT_EQ(stored.Items(count - 1).UpdNr, number);
+        EXPECT_EQ(stored.Items(1).Beschreibung, description);
+        EXPECT_EQ(update.UpdNr, number);
+    }
+    list.MakeNewest(1, {u"00007"_s, u"00007DE"_s}); // which media know from another list
+    EXPECT_EQ(list.Items(1).GetZipFileName(), u"update_00008.zip"_s);
 }
 
 TEST_F(UpdateList, AllTextsComeBackFromTheFile)
@@ -90,7 +123,7 @@ TEST_F(UpdateList, AllTextsComeBackFromTheFile)
         const TVakUpdates read = Reloaded();
         ASSERT_EQ(read.Count(), 2);
         EXPECT_EQ(read.Items(0).Beschreibung, QString(description).replace(u"\r\n"_s, u" "_s).replace(u'\t', u' '));
-        EXPECT_EQ(read.Items(0).Zipdatei, u"update_00001.zip"_s);
+        EXPECT_EQ(read.Items(0).Zipdatei, u"update_"_s + item.UpdNr + u".zip"_s);
         EXPECT_EQ(read.Items(0).ExtCols, QStringList({u"a"_s, {}, u"c"_s}));
         EXPECT_EQ(read.Items(0).Datum, std::floor(item.Datum));
         EXPECT_EQ(read.Items(1).Zipdatei, QString());

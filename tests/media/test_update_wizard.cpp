@@ -92,6 +92,21 @@ TEST_F(UpdateWizard, KeepsTheListAndPublishesDataAndPrices)
     EXPECT_EQ(updates.Items(1).Katalogkennung, u"MEDIUM"_s);
     EXPECT_TRUE(updates.Items(1).Verfuegbar);
     EXPECT_GT(updates.GetZipFileSize(updates.Items(1).Zipdatei), 0);
+
+    // Next month the window opens with this update. Who has it must get the new one, too.
+    const QByteArray published = folder.Read(u"updates/update_00002.zip"_s);
+    WhenModal([&](QDialog &wizard) {
+        EXPECT_TRUE(Find<QLabel>(wizard, u"lbPublished"_s).isVisible());
+        GoTo(wizard, u"tshMethode"_s);
+        Click(wizard, u"btnStarten"_s);
+        Click(wizard, u"btnSchliessen"_s);
+    });
+    ShowUpdateDialog(&owner);
+    ASSERT_TRUE(updates.Load());
+    ASSERT_EQ(updates.Count(), 3);
+    EXPECT_EQ(updates.Items(2).UpdNr, u"00003"_s);
+    EXPECT_TRUE(updates.Items(2).Verfuegbar);
+    EXPECT_EQ(folder.Read(u"updates/update_00002.zip"_s), published);
 }
 
 TEST_F(UpdateWizard, AsksBeforeItStops)

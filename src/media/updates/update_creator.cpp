@@ -77,15 +77,6 @@ QString GetDocumentArchive(const QString &updateArchive, const QString &language
     return StripFileExtension(updateArchive) + u'\\' + language + u".zip"_s;
 }
 
-// Those that an earlier build has left.
-void DeleteOtherDocumentArchives(const QString &updateArchive, const QStringList &languages)
-{
-    for (const QString &file : ListFilesInDirectory(StripFileExtension(updateArchive), u"*.zip"_s)) {
-        if (!languages.contains(StripFileExtension(file, true), Qt::CaseInsensitive))
-            DeleteFileQuiet(file);
-    }
-}
-
 bool IsInUpdates(const TVakDataBaseTable &table, TVakConfig &config)
 {
     return !config.IsUserDataTable(table.name) && (!table.IsUserTable() || table.userOptions.UseInUpdate);
@@ -193,12 +184,9 @@ bool TVakStandardUpdateCreator::Publish(TVakUpdates &updates, int index)
     }
     TVakConfigExe reference;
     reference.SetMainConfigFile(m_order.reference, true);
+    updates.MakeNewest(index, reference.Read(Settings::installedUpdates));
     if (const QString identifier = reference.Read(Settings::catalogueIdentifier); !identifier.isEmpty())
         update.Katalogkennung = identifier;
-    // Who has one of that number already would never get this one.
-    if (const QStringList known = reference.Read(Settings::installedUpdates);
-        !update.Verfuegbar && known.contains(update.UpdNr))
-        updates.Renumber(index, known);
     update.ContentTime = ContentTime::Next(m_source, reference.Read(Settings::mediumSettingsTime));
     WarnOfMissingUpdates(updates, update, reference);
     // The receivers have the keys of their medium; the author's can have changed since, as with a new computer.
@@ -206,7 +194,6 @@ bool TVakStandardUpdateCreator::Publish(TVakUpdates &updates, int index)
     const BuildFolder folder;
     QStringList files;
     QStringList extraColumns;
-    QStringList languages; // of documents that have archives of their own
     const QString archive = GetArchive(updates, update);
     MediaOrder medium = m_order.medium;
     medium.targetFolder = folder.GetPath();
@@ -218,9 +205,7 @@ bool TVakStandardUpdateCreator::Publish(TVakUpdates &updates, int index)
     } else if (update.Typ == UpdateTypes::configuration) {
         files = CollectConfigUpdate(medium, m_order.reference, m_source, m_report);
     } else if (update.Typ == UpdateTypes::data && ExportChanges(folder.GetPath(), update)) {
-        const auto folders = folder.GetLanguageFolders();
-        languages = folders.keys();
-        extraColumns = BuildDocumentPackages(folders, archive);
+        extraColumns = BuildDocumentPackages(folder.GetLanguageFolders(), archive);
         files = ListUpdateFiles(folder.GetPath());
     }
     if (files.isEmpty() || m_report.Cancelled())
@@ -228,10 +213,8 @@ bool TVakStandardUpdateCreator::Publish(TVakUpdates &updates, int index)
     NoteAsUnsent(archive);
     PackUpdate(folder.GetPath(), files, archive);
     update.ExtCols = extraColumns;
-    update.Verfuegbar = false; // or the list could keep the former columns
     updates.SetShowZipSize(m_config.Read(Settings::updateSizes));
     updates.MarkAvailable(updates.IndexOfUpdNr(update.UpdNr));
-    DeleteOtherDocumentArchives(archive, languages);
     return !HasUpdateServer(m_config) || SendUpdate(updates, updates.IndexOfUpdNr(update.UpdNr), m_config, m_report);
 }
 
@@ -246,8 +229,8 @@ void TVakStandardUpdateCreator::WarnOfMissingUpdates(const TVakUpdates &updates,
     };
     const bool withPrices = HasPrices(m_order.medium, m_config);
     UpdateState state = ReadUpdateState(reference);
-    warn(u"!!Der Referenz-CD fehlen Updates: %s. Was Sie danach gelöscht haben, behalten die Empfänger. "
-         "Bringen Sie die Referenz-CD zuerst mit \"Import Update in Referenz-CD\" auf deren Stand."_s,
+    warn(u"!!Der Referenz-CD fehlen Updates: %s. Was Sie danach gelöscht oder zurückgesetzt haben, behalten die "
+         "Empfänger. Bringen Sie die Referenz-CD zuerst mit \"Import Update in Referenz-CD\" auf deren Stand."_s,
          state, withPrices);
     if (update.Typ != UpdateTypes::data || !withPrices)
         return;

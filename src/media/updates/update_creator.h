@@ -20,8 +20,8 @@ public:
     virtual ~TVakStandardUpdateCreator() = default;
     Q_DISABLE_COPY(TVakStandardUpdateCreator)
 
-    // With the outcome as last message. False when it failed, was cancelled or there is nothing new; a former archive
-    // of the update then stays.
+    // With the outcome as last message. False when it failed, was cancelled or there is nothing new. What people can
+    // have of the update already stays; this becomes another one, see TVakUpdates::MakeNewest.
     bool BuildUpdate(TVakUpdates &updates, int index);
 
     // The page for the receivers of the last data update, for the author to read; empty without one.

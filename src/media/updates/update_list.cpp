@@ -18,8 +18,8 @@ constexpr int requiredColumns = 7;
 // The last extra column. Former versions read the first two, and leave others as they are.
 const QString timeMark = u"ContentTime="_s;
 constexpr int timeColumn = 10;
-// Behind the captions, with the highest number of a deleted update.
-const QString deletedMark = u"LastDeleted="_s;
+// Behind the captions, where the list no more has the update that was published under the highest number.
+const QString publishedMark = u"LastPublished="_s;
 
 TDateTime ReadUpdateDate(const QString &text)
 {
@@ -61,8 +61,25 @@ std::unique_ptr<TVakUpdateItem> ReadItem(const QStringList &cells)
 
 using UpdateItems = std::vector<std::unique_ptr<TVakUpdateItem>>;
 
-// Also tells whether the table has all columns. The highest deleted number that it names goes to lastDeleted.
-UpdateItems ReadTable(const QString &fileName, bool &isComplete, qint32 &lastDeleted)
+// 0 when none is a number.
+qint32 FindHighest(const QStringList &numbers)
+{
+    qint32 highest = 0;
+    for (const QString &number : numbers)
+        highest = std::max(highest, number.toInt());
+    return highest;
+}
+
+qint32 FindLastAvailable(const UpdateItems &items)
+{
+    QStringList numbers;
+    for (const auto &item : items)
+        numbers << (item->Verfuegbar ? item->UpdNr : QString());
+    return FindHighest(numbers);
+}
+
+// Also tells whether the table has all columns. lastPublished rises to the highest number that it knows as such.
+UpdateItems ReadTable(const QString &fileName, bool &isComplete, qint32 &lastPublished)
 {
     TCVExcel table;
     table.SetAsciiOptions({.Separator = separator, .RemoveQuotes = true});
@@ -70,12 +87,13 @@ UpdateItems ReadTable(const QString &fileName, bool &isComplete, qint32 &lastDel
     UpdateItems items;
     QStringList cells;
     table.GetRow(0, table.ColCount(), cells);
-    for (const QString &cell : cells.filter(deletedMark))
-        lastDeleted = std::max(lastDeleted, cell.mid(deletedMark.size()).toInt());
+    for (const QString &cell : cells.filter(publishedMark))
+        lastPublished = std::max(lastPublished, cell.mid(publishedMark.size()).toInt());
     for (int row = 1; row < table.RowCount(); ++row) {
         if (table.GetRow(row, table.ColCount(), cells))
             items.push_back(ReadItem(cells));
     }
+    lastPublished = std::max(lastPublished, FindLastAvailable(items));
     isComplete = table.RowCount() > 0 && table.ColCount() >= requiredColumns;
     return items;
 }
@@ -149,8 +167,7 @@ TVakUpdateItem &TVakUpdates::Items(int index) const
 
 void TVakUpdates::Delete(int index)
 {
-    if (const QString &number = Items(index).UpdNr; m_stored.contains(number))
-        m_lastDeleted = std::max(m_lastDeleted, number.toInt());
+    Items(index);
     m_items.erase(m_items.begin() + index);
 }
 
@@ -170,12 +187,20 @@ TVakUpdateItem &TVakUpdates::Insert(int index)
     return **m_items.insert(m_items.begin() + index, std::make_unique<TVakUpdateItem>());
 }
 
-void TVakUpdates::Renumber(int index, const QStringList &taken)
+void TVakUpdates::MakeNewest(int index, const QStringList &taken)
 {
     TVakUpdateItem &item = Items(index);
+    if (item.UpdNr.toInt() > std::max(m_lastPublished, FindHighest(taken)))
+        return;
+    if (item.Verfuegbar && GetZipFileSize(item.GetZipFileName()) >= 0) {
+        m_items.insert(m_items.begin() + index++, std::make_unique<TVakUpdateItem>(item));
+        item = {.Katalogkennung = item.Katalogkennung, .Datum = Now(), .Typ = item.Typ};
+    }
     item.UpdNr = NextUpdNr(taken);
-    item.Zipdatei.clear(); // has the former one in its name
+    item.Zipdatei.clear(); // has the former number in its name
+    item.Verfuegbar = false;
     std::rotate(m_items.begin() + index, m_items.begin() + index + 1, m_items.end());
+    Save(); // or somebody else could take the number, and with it the name of the archive
 }
 
 int TVakUpdates::IndexOfUpdNr(const QString &number) const
@@ -188,16 +213,10 @@ QString TVakUpdates::NextUpdNr(QStringList taken) const
 {
     for (const auto &item : m_items)
         taken << item->UpdNr;
-    qint64 last = m_lastDeleted;
-    for (const QString &number : std::as_const(taken))
-        last = std::max<qint64>(last, number.toInt());
+    qint64 last = std::max(m_lastPublished, FindHighest(taken));
     if (last == 0 && !m_items.empty()) // all have names
         last = 9999;
-    QString number;
-    do
-        number = QString::number(++last).rightJustified(5, u'0');
-    while (IsExistingFile(GetFolder() + u"\\update_"_s + number + u".zip"_s)); // former versions noted no deletion
-    return number;
+    return QString::number(last + 1).rightJustified(5, u'0');
 }
 
 QString TVakUpdates::GetFolder() const
@@ -209,8 +228,8 @@ bool TVakUpdates::Load()
 {
     const QString fileName = GetFolder() + tableName;
     bool isComplete = false;
-    m_lastDeleted = 0;
-    m_items = IsExistingFile(fileName) ? ReadTable(fileName, isComplete, m_lastDeleted) : UpdateItems();
+    m_lastPublished = 0;
+    m_items = IsExistingFile(fileName) ? ReadTable(fileName, isComplete, m_lastPublished) : UpdateItems();
     RememberStored();
     return isComplete;
 }
@@ -232,7 +251,7 @@ void TVakUpdates::MergeOthersChanges()
 {
     const QString fileName = GetFolder() + tableName;
     bool isComplete = false;
-    UpdateItems others = IsExistingFile(fileName) ? ReadTable(fileName, isComplete, m_lastDeleted) : UpdateItems();
+    UpdateItems others = IsExistingFile(fileName) ? ReadTable(fileName, isComplete, m_lastPublished) : UpdateItems();
     QHash<QString, TVakUpdateItem> stored;
     for (const auto &other : others) {
         stored.insert(other->UpdNr, *other);
@@ -272,8 +291,10 @@ void TVakUpdates::Save()
             captions << u"ExtCol"_s + QString::number(captions.size() - fixedColumns + 1);
         text += cells.join(separator) + u"\r\n"_s;
     }
-    if (m_lastDeleted > 0)
-        captions << deletedMark + QString::number(m_lastDeleted);
+    const qint32 lastAvailable = FindLastAvailable(m_items);
+    m_lastPublished = std::max(m_lastPublished, lastAvailable);
+    if (m_lastPublished > lastAvailable)
+        captions << publishedMark + QString::number(m_lastPublished);
     ReplaceAtomically(fileName, FileContent(captions.join(separator) + u"\r\n"_s + text));
     RememberStored();
 }

@@ -80,13 +80,13 @@ public:
     // With the next number, of today and available. Media know the numbers in taken already.
     TVakUpdateItem &Add(const QStringList &taken = {});
     TVakUpdateItem &Insert(int index);
-    // For one that is not published yet: another number, as that of a new one, and its place.
-    void Renumber(int index, const QStringList &taken);
+    // For an update that is built now: behind all that people can have it takes the next number, and the last place.
+    // What they can install under its former number stays in the list as it is.
+    void MakeNewest(int index, const QStringList &taken);
     int IndexOfUpdNr(const QString &number) const; // -1 when there is none
     // Whether people can have installed it: the stored list has it as available.
     bool IsPublished(int index) const { return m_stored.value(Items(index).UpdNr).Verfuegbar; }
-    // One more than the highest in the list, in taken and of those that were deleted: whoever has installed one of
-    // these would never get another of that number.
+    // One more than the highest in the list, in taken and of all that were ever published.
     QString NextUpdNr(QStringList taken = {}) const;
 
     // False when the table is missing or has too few columns. Raises CVException when it cannot be read; the list then
@@ -118,7 +118,8 @@ private:
     void RememberStored();
 
     std::vector<std::unique_ptr<TVakUpdateItem>> m_items;
-    qint32 m_lastDeleted = 0;                // the highest number
+    // The highest number that was ever available. Who has installed that update would never get another of its number.
+    qint32 m_lastPublished = 0;
     QHash<QString, TVakUpdateItem> m_stored; // by number, as this object last read or wrote them
     bool m_showZipSize = false;
 };

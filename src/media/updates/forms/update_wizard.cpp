@@ -102,6 +102,7 @@ private:
     bool m_hasChanges = false; // in the list, since it was read or stored
     PathEdit *const m_folder;
     DataGrid *const m_list;
+    QLabel *const m_published;
     QLabel *const m_unavailable;
     TFormDlgExportStartOpt *const m_startOptions;
     TMakeCDSelections *const m_selections;
@@ -118,8 +119,9 @@ private:
 
 TFormUpdateDlg::TFormUpdateDlg(QObject *owner)
     : WizardForm(owner), m_folder(Named(u"edDir_Download"_s, new PathEdit(PathEdit::Folder))),
-      m_list(Named(u"GridUpdate"_s, new DataGrid)), m_unavailable(Named(u"lbUnavailable"_s, new QLabel)),
-      m_startOptions(new TFormDlgExportStartOpt(this)), m_selections(new TMakeCDSelections(*this, *m_startOptions)),
+      m_list(Named(u"GridUpdate"_s, new DataGrid)), m_published(Named(u"lbPublished"_s, new QLabel)),
+      m_unavailable(Named(u"lbUnavailable"_s, new QLabel)), m_startOptions(new TFormDlgExportStartOpt(this)),
+      m_selections(new TMakeCDSelections(*this, *m_startOptions)),
       m_logFile(Named(u"FilenameEditLogdatei"_s, new PathEdit(PathEdit::File))),
       m_reference(Named(u"edtOrgCD"_s, new PathEdit(PathEdit::File))), m_filter(new QButtonGroup(this)),
       m_viewer(new TFormDlgSelectViewerPanel(this)),
@@ -199,10 +201,14 @@ QWidget *TFormUpdateDlg::NewListPage()
     layout->addWidget(NewGroup(u"gbxDownload"_s, u"!!Server - Downloadverzeichnis"_s, {m_folder}));
     layout->addWidget(toolBar);
     layout->addWidget(m_list, 1);
+    m_published->setText(
+        u"!!Dieses Update ist veröffentlicht und bleibt, wie es ist. \"Weiter\" erstellt ein neues."_s);
     m_unavailable->setText(u"!!Niemand kann dieses Update installieren, solange bei \"Verfügbar\" Nein steht. Ein "
                            "Server erfährt das Ja erst, wenn Sie es senden."_s);
-    m_unavailable->setWordWrap(true);
-    layout->addWidget(m_unavailable);
+    for (QLabel *hint : {m_published, m_unavailable}) {
+        hint->setWordWrap(true);
+        layout->addWidget(hint);
+    }
     return page;
 }
 
@@ -488,14 +494,15 @@ bool TFormUpdateDlg::IsPageNeeded(int page) const
 
 void TFormUpdateDlg::UpdateButtons()
 {
-    const QString type = GetUpdateType();
-    const bool canBeBuilt =
-        type == UpdateTypes::data || type == UpdateTypes::program || type == UpdateTypes::configuration;
-    m_startOptions->SetStartTypesVisible(type == UpdateTypes::data);
+    const int row = m_list->GetSelectedRow();
+    const bool isSelected = row >= 0 && row < m_updates.Count();
+    const bool canBeBuilt = isSelected && m_updates.Items(row).IsBuilt();
+    m_startOptions->SetStartTypesVisible(GetUpdateType() == UpdateTypes::data);
     WizardForm::UpdateButtons();
     Buttons().setVisible(canBeBuilt || GetPage() != ListPage);
     m_listButtons->setVisible(!canBeBuilt && GetPage() == ListPage);
-    m_unavailable->setVisible(!canBeBuilt && !type.isEmpty() && !m_updates.Items(m_list->GetSelectedRow()).Verfuegbar);
+    m_published->setVisible(canBeBuilt && m_updates.IsPublished(row));
+    m_unavailable->setVisible(isSelected && !canBeBuilt && !m_updates.Items(row).Verfuegbar);
     Buttons().GetButton(btUebernehmen)->setEnabled(!GetConfig().IsReadOnly(false) && GetPage() != SelectionPage);
 }
 
