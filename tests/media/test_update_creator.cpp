@@ -418,6 +418,18 @@ TEST_F(UpdateCreator, MediaWithoutPricesGetNone)
     }
 }
 
+// In a fixed order an update that nobody can install keeps away all that follow.
+TEST_F(UpdateCreator, WhatCannotBeBuiltAgainLeavesTheListAsItWas)
+{
+    MakeMedium();
+    ChangeData(source.database);
+    ASSERT_TRUE(Build(Add())) << Messages();
+    const QByteArray list = folder.Read(u"updates/update.txt"_s);
+    report.onShow = [&] { report.Cancel(); };
+    EXPECT_FALSE(TBrannokUpdateCreator(order, source.database, report).BuildUpdate(updates, 0));
+    EXPECT_EQ(folder.Read(u"updates/update.txt"_s), list);
+}
+
 TEST_F(UpdateCreator, FirstPricesAreThoseThatTheirAuthorSees)
 {
     source.database.DeleteAllRecords(u"PREISE"_s);

@@ -131,6 +131,16 @@ void DeleteAbandonedUpdates(TVakUpdates &updates)
     }
 }
 
+// What could not be built leaves no row behind that was only made for it.
+void DeleteUnlessAvailable(TVakUpdates &updates, const QString &number)
+{
+    const int index = updates.IndexOfUpdNr(number);
+    if (index < 0 || updates.Items(index).Verfuegbar)
+        return;
+    updates.Delete(index);
+    updates.Save();
+}
+
 // Of a medium without prices. Those of former versions do not say it.
 bool HasPriceList(TVakDbs &reference)
 {
@@ -150,7 +160,8 @@ TVakStandardUpdateCreator::TVakStandardUpdateCreator(const UpdateOrder &order, T
 bool TVakStandardUpdateCreator::BuildUpdate(TVakUpdates &updates, int index)
 {
     const QString stars(54, u'*');
-    TVakUpdateItem &update = updates.Items(index); // others can change the list, and its place there, meanwhile
+    TVakUpdateItem &update = updates.Items(index);   // others can change the list, and its place there, meanwhile
+    const bool isAgain = updates.IsPublished(index); // it becomes another one
     bool isPublished = false;
     try {
         const QScopedValueRollback variant(m_config.ReadVariant, m_order.medium.variant);
@@ -170,6 +181,8 @@ bool TVakStandardUpdateCreator::BuildUpdate(TVakUpdates &updates, int index)
         m_report.Message(TranslateWideText(u"!!Fehler oder Abbruch durch Benutzer"_s), mlError, true);
     }
     m_report.Message(stars);
+    if (isAgain)
+        DeleteUnlessAvailable(updates, update.UpdNr);
     return isPublished;
 }
 
@@ -410,9 +423,6 @@ bool RunUpdateBatch(TVakDbs &source, const QStringList &texts, RunReport &report
     const FilterForMedia filter(source);
     const bool isBuilt =
         TBrannokUpdateCreator(order, source, report).BuildUpdate(updates, updates.IndexOfUpdNr(number));
-    if (const int index = updates.IndexOfUpdNr(number); index >= 0 && !updates.Items(index).Verfuegbar) {
-        updates.Delete(index);
-        updates.Save();
-    }
+    DeleteUnlessAvailable(updates, number);
     return isBuilt;
 }
