@@ -68,6 +68,14 @@ TEST_F(UpdateList, ANumberNeverComesBack)
         list.Delete(0);
     list.Save();
     EXPECT_EQ(Reloaded().Add().UpdNr, u"00005"_s);
+
+    // Also one that was taken back before it was deleted, in a list of other programs.
+    dir.Write(u"updates/prices.txt"_s);
+    dir.Write(u"updates/update.txt"_s, "Nr\tK\tDatum\tB\tZ\tv\tTyp\r\n00007\tHL\t20260131\tx\tprices.txt\t0\tP\r\n");
+    other = Reloaded();
+    other.Delete(0);
+    other.Save();
+    EXPECT_EQ(Reloaded().NextUpdNr(), u"00008"_s);
 }
 
 TEST_F(UpdateList, WhatIsBuiltAgainIsANewUpdate)

@@ -70,11 +70,14 @@ qint32 FindHighest(const QStringList &numbers)
     return highest;
 }
 
-qint32 FindLastAvailable(const UpdateItems &items)
+// The highest number of those that are available, or were: their files are still in the folder.
+qint32 FindLastPublished(const UpdateItems &items, const QString &folder)
 {
     QStringList numbers;
-    for (const auto &item : items)
-        numbers << (item->Verfuegbar ? item->UpdNr : QString());
+    for (const auto &item : items) {
+        if (item->Verfuegbar || IsExistingFile(folder + u'\\' + item->GetZipFileName()))
+            numbers << item->UpdNr;
+    }
     return FindHighest(numbers);
 }
 
@@ -93,7 +96,7 @@ UpdateItems ReadTable(const QString &fileName, bool &isComplete, qint32 &lastPub
         if (table.GetRow(row, table.ColCount(), cells))
             items.push_back(ReadItem(cells));
     }
-    lastPublished = std::max(lastPublished, FindLastAvailable(items));
+    lastPublished = std::max(lastPublished, FindLastPublished(items, UniExtractFileDir(fileName)));
     isComplete = table.RowCount() > 0 && table.ColCount() >= requiredColumns;
     return items;
 }
@@ -291,9 +294,9 @@ void TVakUpdates::Save()
             captions << u"ExtCol"_s + QString::number(captions.size() - fixedColumns + 1);
         text += cells.join(separator) + u"\r\n"_s;
     }
-    const qint32 lastAvailable = FindLastAvailable(m_items);
-    m_lastPublished = std::max(m_lastPublished, lastAvailable);
-    if (m_lastPublished > lastAvailable)
+    const qint32 lastInList = FindLastPublished(m_items, GetFolder());
+    m_lastPublished = std::max(m_lastPublished, lastInList);
+    if (m_lastPublished > lastInList)
         captions << publishedMark + QString::number(m_lastPublished);
     ReplaceAtomically(fileName, FileContent(captions.join(separator) + u"\r\n"_s + text));
     RememberStored();
