@@ -38,7 +38,7 @@ double ReadAmount(const QString &text, QString (*format)(double) = AmountText)
 double ReadNumber(const QString &text, double max)
 {
     double number = 0;
-    if (!TryTypedNumber(text, number, max) || number < 0 || number > max)
+    if (!TryTypedNumber(text, number) || number < 0 || number > max)
         throw CVException(TranslateText(u"!!Das ist keine passende Zahl:"_s) + u' ' + text);
     return number;
 }

@@ -208,22 +208,33 @@ double TextToFloatDot(const QString &text)
     return value;
 }
 
-bool TryTypedNumber(const QString &text, double &value, double max)
+bool TryTypedNumber(const QString &text, double &value)
 {
-    QString number = text.trimmed();
-    const QChar decimal = QLocale().decimalPoint() == ","_L1 ? u',' : u'.';
-    // One form of each mark, and "." for decimals alone.
-    for (QChar &ch : number)
-        ch = ch.isSpace()                                  ? u' '
-             : ch == u'\u2019'                             ? u'\''
-             : ch == decimal || ch == u'\u066B'            ? u'.'
-             : ch == u'.' || ch == u',' || ch == u'\u066C' ? u','
-             : ch.digitValue() >= 0                        ? QChar(u'0' + ch.digitValue())
-                                                           : ch;
-    static const QRegularExpression grouped(u"^[+-]?[1-9]\\d{0,2}([, '])\\d{3}(\\1\\d{3})*(\\.\\d*)?$"_s);
-    const QString group = grouped.match(number).captured(1);
-    const QString plain = group.isEmpty() ? number : QString(number).remove(group);
-    return TryTextToFloatDot(TextToFloatDot(plain) > max ? number : plain, value);
+    const QLocale locale;
+    const QChar decimal = locale.decimalPoint() == ","_L1 ? u',' : u'.'; // keyboards lack all others
+    // One form of each mark: "." for decimals, "," for the other one of the two.
+    const auto plain = [=](QString part) {
+        for (QChar &ch : part)
+            ch = ch.isSpace()                                  ? u' '
+                 : ch == u'\u2019'                             ? u'\''
+                 : ch == decimal || ch == u'\u066B'            ? u'.'
+                 : ch == u'.' || ch == u',' || ch == u'\u066C' ? u','
+                 : ch.digitValue() >= 0                        ? QChar(u'0' + ch.digitValue())
+                                                               : ch;
+        return part;
+    };
+    const QString number = plain(text.trimmed());
+    static const QRegularExpression grouped(
+        u"^[+-]?[1-9]\\d{0,2}([, '])((\\d{3}\\1)*|(\\d\\d\\1)+)\\d{3}(\\.\\d*)?$"_s);
+    const QRegularExpressionMatch match = grouped.match(number);
+    const QString mark = match.captured(1);
+    const auto isUsual = [&] {
+        // Austria's systems write blanks, and its people what is usual in German.
+        const QString marks = plain(locale.groupSeparator() + QLocale(locale.language()).groupSeparator());
+        const bool isIndian = !match.captured(4).isEmpty(); // "1,00,000"
+        return marks.contains(mark) && (!isIndian || locale.toString(100'000).size() > 7);
+    };
+    return TryTextToFloatDot(match.hasMatch() && isUsual() ? QString(number).remove(mark) : number, value);
 }
 
 QString FormatFloatText(char formatChar, int width, int precision, double x)

@@ -56,9 +56,9 @@ QString FloatToTextDot(double x);
 // "," counts as ".". False, and value 0, when the text is no number.
 bool TryTextToFloatDot(const QString &text, double &value);
 double TextToFloatDot(const QString &text);
-// What people type: all but the decimal mark of the user's system can group thousands, so that "1.200" is 1200 in
-// German, and "1.50" still 1.5. Where 100 is the most that it can be, "9.975" has decimals as well.
-bool TryTypedNumber(const QString &text, double &value, double max = std::numeric_limits<double>::infinity());
+// What people type: thousands may be grouped as the user's system does it, or others of his language, so that "1.200"
+// is 1200 in German, and "1.50" still 1.5.
+bool TryTypedNumber(const QString &text, double &value);
 QString FormatFloatText(char formatChar, int width, int precision, double x);
 bool HasDecimalMark(const QString &text);
 QString ToLocaleDecimalText(const QString &text);

@@ -78,26 +78,26 @@ TEST(NumberDateText, StoredFloatsIgnoreTheLocale)
 
 TEST(NumberDateText, ReadsWhatPeopleType)
 {
-    struct Case {
-        QLocale locale;
+    const struct {
+        const char *locale;
         QString text;
         std::optional<double> number;
-    };
-    const QLocale german(QLocale::German, QLocale::Germany), english(QLocale::English, QLocale::UnitedStates);
-    const QLocale swiss(QLocale::German, QLocale::Switzerland), french(QLocale::French, QLocale::France);
-    const QLocale austrian(QLocale::German, QLocale::Austria), egyptian(QLocale::Arabic, QLocale::Egypt);
-    const Case cases[] = {
-        {german, u"1.200"_s, 1200},     {german, u"1.200,50"_s, 1200.5},  {german, u"-12.345.678"_s, -12345678},
-        {german, u"1.50"_s, 1.5},       {german, u"0.125"_s, 0.125},      {german, u"0,125"_s, 0.125},
-        {german, u"1200.000"_s, 1200},  {german, u"1,200.50"_s, {}},      {german, u"12a"_s, {}},
-        {english, u"1,200"_s, 1200},    {english, u"1,200.50"_s, 1200.5}, {english, u"1,50"_s, 1.5},
-        {swiss, u"1'200.50"_s, 1200.5}, {french, u"1 200,5"_s, 1200.5},   {austrian, u"1.200"_s, 1200},
-        {egyptian, u"1.125"_s, 1.125},  {austrian, u"1.200,5"_s, 1200.5}, {egyptian, u"١٬٢٠٠٫٥"_s, 1200.5}};
-    for (const Case &test : cases) {
-        const DefaultLocale locale(test.locale);
+    } cases[] = {
+        {"de_DE", u"1.200"_s, 1200},      {"de_DE", u"1.200,50"_s, 1200.5}, {"de_DE", u"-12.345.678"_s, -12345678},
+        {"de_DE", u"1.50"_s, 1.5},        {"de_DE", u"0.125"_s, 0.125},     {"de_DE", u"0,125"_s, 0.125},
+        {"de_DE", u"1200.000"_s, 1200},   {"de_DE", u"1,200.50"_s, {}},     {"de_DE", u"12a"_s, {}},
+        {"de_AT", u"1.200"_s, 1200},      {"de_AT", u"1.200,50"_s, 1200.5}, {"de_AT", u"1 200,50"_s, 1200.5},
+        {"de_CH", u"1'200.50"_s, 1200.5}, {"de_CH", u"1.125"_s, 1.125},     {"de_CH", u"1,125"_s, 1.125},
+        {"fr_FR", u"1 200,5"_s, 1200.5},  {"fr_FR", u"1.125"_s, 1.125},     {"sv_SE", u"1.125"_s, 1.125},
+        {"pl_PL", u"1 200"_s, 1200},      {"pl_PL", u"1.125"_s, 1.125},     {"en_GB", u"1,200.50"_s, 1200.5},
+        {"en_US", u"1,200"_s, 1200},      {"en_US", u"1,50"_s, 1.5},        {"en_US", u"1,20,000"_s, {}},
+        {"hi_IN", u"1,20,000"_s, 120000}, {"hi_IN", u"1,200,000"_s, 1.2e6}, {"ar_KW", u"1.125"_s, 1.125},
+        {"fa_IR", u"25,000"_s, 25000},    {"fa_IR", u"۱٬۲۰۰٫۵"_s, 1200.5}};
+    for (const auto &test : cases) {
+        const DefaultLocale locale(QLocale(QLatin1StringView(test.locale)));
         double number = 0;
-        EXPECT_EQ(TryTypedNumber(test.text, number), test.number.has_value()) << test.text.toStdString();
-        EXPECT_EQ(number, test.number.value_or(0)) << test.text.toStdString();
+        EXPECT_EQ(TryTypedNumber(test.text, number), test.number.has_value()) << test.locale << qPrintable(test.text);
+        EXPECT_EQ(number, test.number.value_or(0)) << test.locale << qPrintable(test.text);
     }
     // What is shown can be entered again everywhere.
     for (const QLocale &locale :
@@ -107,9 +107,6 @@ TEST(NumberDateText, ReadsWhatPeopleType)
         EXPECT_TRUE(TryTypedNumber(FormatFloatText('f', 0, 3, 12.345), number));
         EXPECT_EQ(number, 12.345) << locale.name().toStdString();
     }
-    const DefaultLocale locale(austrian);
-    double tax = 0;
-    EXPECT_TRUE(TryTypedNumber(u"9.975"_s, tax, 100) && tax == 9.975);
 }
 
 TEST(NumberDateText, ShowsVariantsInTheLocalesForm)

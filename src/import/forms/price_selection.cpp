@@ -147,7 +147,7 @@ void TFormSelectPreise::StoreTaxRates()
     m_countries.LoadFromConfig(GetConfig()); // others can have changed the rest of it
     for (const auto &[country, text] : m_enteredRates.asKeyValueRange()) {
         double rate = 0;
-        if (!text.trimmed().isEmpty() && (!TryTypedNumber(text, rate, maxPercent) || rate < 0 || rate > maxPercent))
+        if (!text.trimmed().isEmpty() && (!TryTypedNumber(text, rate) || rate < 0 || rate > maxPercent))
             throw CVException(TranslateText(u"!!Das ist kein Steuersatz:"_s) + u' ' + text);
         for (int i = 0; i < m_countries.Count(); ++i) {
             TCurrencyRec &entry = *m_countries.GetItem(i);
