@@ -330,10 +330,13 @@ TDateTime ParseDateByFormat(const QString &dateText, const QString &format, cons
         else if (!numbers.last().isEmpty())
             numbers << QString();
     }
+    numbers.removeAll(QString());
+    if (numbers.size() != 3)
+        RaiseNoDate(dateText);
     const qsizetype places[] = {format.indexOf(u'd'), format.indexOf(format.contains(u'M') ? u'M' : u'm'),
                                 format.indexOf(u'y')};
     const auto numberAt = [&](qsizetype place) {
-        return numbers.value(std::ranges::count_if(places, [=](qsizetype p) { return p >= 0 && p < place; }));
+        return numbers.value(std::ranges::count_if(places, [=](qsizetype p) { return p < place; }));
     };
     QString year = numberAt(places[2]);
     if (year.size() == 1)
@@ -348,7 +351,7 @@ TDateTime ParseDateByFormat(const QString &dateText, const QString &format, cons
 
 QString ShortDateFormat()
 {
-    QString format = QLocale().dateFormat(QLocale::ShortFormat);
+    QString format = QLocale().dateFormat(QLocale::ShortFormat).remove(u'\''); // around words
     if (format.contains("MMM"_L1)) // the name of the month, which nobody could type
         return u"yyyy-MM-dd"_s;
     return format.contains("yyyy"_L1) ? format : format.replace("yy"_L1, "yyyy"_L1);

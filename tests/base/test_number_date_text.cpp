@@ -169,6 +169,7 @@ TEST(NumberDateText, ParsesTypedDates)
             << test.text.toStdString();
     EXPECT_THROW(ParseDateByFormat(u"31.2.2023"_s, u"dd.MM.yyyy"_s, u"."_s), EConvertError);
     EXPECT_THROW(ParseDateByFormat(u"3.11"_s, u"dd.MM.yyyy"_s, u"."_s), EConvertError);
+    EXPECT_THROW(ParseDateByFormat(u"3.11.20 23"_s, u"dd.MM.yyyy"_s, u"."_s), EConvertError);
     EXPECT_THROW(ParseDateByFormat(u"3.11.3"_s, u"dd.MM.yyyy"_s, u"."_s), CVException);
     EXPECT_THROW(ParseDateByFormat(u"3/11/2023"_s, u"dd.MM.yyyy"_s, u"."_s), EConvertError);
 

@@ -110,6 +110,17 @@ TEST_F(ValueEdits, SearchDatesWithOpenDigits)
     edit.SetValue(u"2024??1?"_s);
     EXPECT_EQ(line->displayText(), u"1-.--.2024"_s);
     EXPECT_EQ(edit.GetValue(), u"2024??1?"_s);
+
+    config.WriteBool(u"VIEWER\\DateUseOsSettings"_s, true);
+    const auto restore = qScopeGuard([before = QLocale()] { QLocale::setDefault(before); });
+    for (const QLocale &system :
+         QLocale::matchingLocales(QLocale::AnyLanguage, QLocale::AnyScript, QLocale::AnyCountry)) {
+        QLocale::setDefault(system);
+        edit.Init(config, u"DE"_s);
+        edit.SetValue(u"20240213"_s);
+        EXPECT_EQ(edit.GetValue(), u"20240213"_s) << qPrintable(system.name() + u' ' + line->displayText());
+        EXPECT_FALSE(line->displayText().contains(u'\''));
+    }
 }
 
 TEST_F(ValueEdits, ShowValuesInTheirFormOnceTheyAreLeft)
