@@ -131,8 +131,7 @@ bool CopyLogoToMedia(IVakConfigNat &config, IVakConfigNat &targetConfig, const Q
     if (fileName.isEmpty())
         return true;
     const QString copy = CopyToMedium(config, fileName, StripTrailingDelimiters(targetDir) + u'\\' + folder, report);
-    if (!copy.isEmpty())
-        targetConfig.WriteFileName(key, copy);
+    targetConfig.WriteFileName(key, copy); // without one also in place of the author's own path
     return !copy.isEmpty();
 }
 
@@ -149,10 +148,9 @@ void CopyLogosToMedia(IVakConfigNat &config, IVakConfigNat *targetConfig, const 
     for (const QString &name : config.ReadSubKeys(u"VIEWER\\Logos"_s)) {
         const QString key = u"VIEWER\\Logos\\"_s + name;
         const QString fileName = config.ReadFileName(key);
-        if (!IsExistingFile(fileName))
-            continue;
-        const QString copy = CopyToMedium(config, fileName, folder + u"LOGO"_s, report);
-        if (targetConfig && !copy.isEmpty())
-            targetConfig->WriteString(key, copy.sliced(folder.size()));
+        const QString copy =
+            IsExistingFile(fileName) ? CopyToMedium(config, fileName, folder + u"LOGO"_s, report) : QString();
+        if (targetConfig)
+            targetConfig->WriteString(key, copy.mid(folder.size()));
     }
 }

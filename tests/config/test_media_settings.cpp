@@ -28,13 +28,15 @@ TEST(MediaSettings, PutFilesOntoTheMedium)
     TestReport report;
 
     config.WriteFileName(u"VIEWER\\Logo"_s, dir.Write(u"pictures/logo.png"_s));
-    config.WriteString(u"VIEWER\\Other"_s, u"missing.png"_s);
+    for (TVakConfigNat *each : {&config, &medium}) // which began as a copy
+        each->WriteString(u"VIEWER\\Other"_s, u"missing.png"_s);
     EXPECT_TRUE(CopyLogoToMedia(config, medium, u"VIEWER\\Logo"_s, report, target));
     EXPECT_EQ(medium.ReadString(u"VIEWER\\Logo"_s), u"Logo\\logo.png"_s);
     EXPECT_EQ(dir.Read(u"medium/Logo/logo.png"_s), "x");
     EXPECT_TRUE(CopyLogoToMedia(config, medium, u"VIEWER\\None"_s, report, target));
     EXPECT_FALSE(CopyLogoToMedia(config, medium, u"VIEWER\\Other"_s, report, target));
     EXPECT_EQ(report.messages.size(), 1);
+    EXPECT_EQ(medium.ReadString(u"VIEWER\\Other"_s), QString());
     // A stranger's catalogue can lie anywhere beside them.
     TVakConfigNat foreign;
     foreign.SetMainConfigFile(dir.Write(u"downloads/main.cvk"_s, "<CORVANE/>"), true);
