@@ -260,7 +260,9 @@ void TFormBrannokStartSearchProducts::ShowPicture(const QString &name)
 // For the lists.
 bool TFormBrannokStartSearchProducts::eventFilter(QObject *watched, QEvent *event)
 {
-    if (event->type() == QEvent::FocusIn) {
+    // A window that comes back shows what it did.
+    if (event->type() == QEvent::FocusIn &&
+        static_cast<QFocusEvent *>(event)->reason() != Qt::ActiveWindowFocusReason) {
         Guarded([this, watched] {
             m_number->Reset();
             UpdatePicture(watched);
