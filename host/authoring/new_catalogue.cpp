@@ -22,6 +22,8 @@
 #include <QCollator>
 #include <QRegularExpression>
 
+#include <unicode/translit.h>
+
 namespace
 {
 const QString documentFolder = u"documents"_s;
@@ -61,6 +63,30 @@ void RemoveForeignLogo(TVakConfig &config)
     config.DeleteKey(Settings::trainingPicture.key);
 }
 
+// Next year's edition belongs together with this one, so a year near this one does not count in a name. It may be
+// everything that is there.
+QString RemoveYear(const QString &name)
+{
+    QString rest = name;
+    const int thisYear = QDate::currentDate().year();
+    for (int year = thisYear - 2; year <= thisYear + 2; ++year) // also 2027/28, but not ZR2027
+        rest.remove(QRegularExpression(u"[\\s,/_-]*(?<![A-Za-z0-9])%1([-/]\\d\\d)?(?![A-Za-z0-9])"_s.arg(year)));
+    rest = rest.remove(u"()"_s).simplified();
+    return rest.isEmpty() ? name : rest;
+}
+
+// With the letters that media accept, whatever the alphabet.
+QString MakeIdentifier(const QString &name)
+{
+    UErrorCode error = U_ZERO_ERROR;
+    const std::unique_ptr<icu::Transliterator> letters(
+        icu::Transliterator::createInstance("Any-Latin; de-ASCII", UTRANS_FORWARD, error));
+    icu::UnicodeString text(name.utf16(), name.size());
+    if (letters)
+        letters->transliterate(text);
+    return KeepFileNameChars(ReplaceInvalidFileNameChars(QString::fromUtf16(text.getBuffer(), text.length())));
+}
+
 void WriteSettings(const QString &projectFile, const NewCatalogue &wanted)
 {
     TVakConfigExe config;
@@ -71,8 +97,9 @@ void WriteSettings(const QString &projectFile, const NewCatalogue &wanted)
                                Settings::currency.key, Settings::priceCountries.key, Settings::priceCurrencies.key})
         config.DeleteKey(key);
     // By these two, users' settings and updates tell it from other catalogues.
-    config.Write(Settings::programFolder, ReplaceInvalidFileNameChars(wanted.name));
-    config.Write(Settings::catalogueIdentifier, wanted.name);
+    const QString name = RemoveYear(wanted.name);
+    config.Write(Settings::programFolder, ReplaceInvalidFileNameChars(name));
+    config.Write(Settings::catalogueIdentifier, MakeIdentifier(name));
     QStringList menus = wanted.languages + QStringList{u"DE"_s, u"EN"_s};
     menus.removeDuplicates();
     config.Write(Settings::viewerLanguages, menus);
@@ -133,7 +160,7 @@ NewCatalogueForm::NewCatalogueForm(QObject *owner, Catalogue &catalogue)
     setWindowTitle(u"!!Neuer Katalog"_s);
     m_folder->setMinimumWidth(TextWidth(*this, 50));
     auto *title = new TCVTitle(u"!!Ein leerer Katalog mit den üblichen Einstellungen"_s);
-    title->SetSubCaption(u"!!Der Name unterscheidet ihn bei den Empfängern von anderen Katalogen."_s);
+    title->SetSubCaption(u"!!Der Name, ohne Jahr, unterscheidet ihn bei den Empfängern von anderen Katalogen."_s);
     auto *buttons = new TCVButtonPanel(dsDialog, {btOK, btAbbrechen});
     buttons->OnClickOk = [this] { TakeOver(); };
     FillTypes();

@@ -93,6 +93,33 @@ TEST(SavedQuotation, LeavesTheBasketWhenItsPartsAreTakenOutAgain)
               (QStringList{u"COUNT(*)"_s, u"1"_s}));
 }
 
+// By these, what people have entered and the updates find the next edition.
+TEST(NewCatalogue, BelongsTogetherWithNextYears)
+{
+    const StoredTempDir folder;
+    const int year = QDate::currentDate().year();
+    struct Case {
+        QString name, identifier, folder;
+    };
+    const std::vector<Case> cases = {
+        {u"Müller Pumpen %1"_s, u"Mueller Pumpen"_s, u"Müller Pumpen"_s},
+        {u"%1/%2 Насосы (%1)"_s, u"Nasosy"_s, u"Насосы"_s},
+        {u"Press 1600, ZR%1"_s, u"Press 1600, ZR%1"_s, u"Press 1600, ZR%1"_s},
+        {u"%1"_s, u"%1"_s, u"%1"_s},
+    };
+    QString script;
+    QStringList expected;
+    for (const auto &[name, identifier, userFolder] : cases) {
+        const auto inYear = [&](QString text) {
+            return text.replace(u"%1"_s, QString::number(year)).replace(u"%2"_s, QString::number(year + 1).right(2));
+        };
+        script += u"new-catalogue %1 \"%2\" EN\nconfig VIEWER\\Kennung\nconfig INSTALL\\INSTDIR\n"_s.arg(
+            folder.Native(QString::number(expected.size())), inYear(name));
+        expected << inYear(identifier) << inYear(userFolder);
+    }
+    EXPECT_EQ(Answers({u"--authoring"_s}, script), expected);
+}
+
 // A firm begins with nothing, in files and on a server.
 TEST(NewCatalogue, HasAMachineThatOpens)
 {
