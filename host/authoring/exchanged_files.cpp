@@ -30,8 +30,8 @@ enum class Owner { Catalogue, Place, Both };
 Owner FindOwner(const QString &key)
 {
     static const QStringList ofPlace = [] {
-        QStringList keys = {Settings::databaseType.key, Settings::pdfFolder.key, Settings::programFolder.key,
-                            Settings::useLocalFolder.key, Settings::plantVariantsKey};
+        QStringList keys = {Settings::databaseType.key, Settings::pdfFolder.key, Settings::useLocalFolder.key,
+                            Settings::plantVariantsKey};
         for (const DatabaseType &type : AllDatabaseTypes())
             keys << u"DATABASE\\"_s + type.id;
         return keys;
@@ -117,7 +117,13 @@ bool ImportSettings(const QString &folder, const QString &projectFile)
     TVakConfigExe project;
     project.SetMainConfigFile(projectFile, true);
     ConfigCache cache(project);
+    const QString ownFolder = project.Read(Settings::programFolder);
+    const QString ownIdentifier = project.Read(Settings::catalogueIdentifier);
     CopySettings(exported, project);
+    if (exported.Read(Settings::programFolder) == Settings::sampleFolder) { // a catalogue of its own begins with it
+        project.Write(Settings::programFolder, ownFolder);
+        project.Write(Settings::catalogueIdentifier, ownIdentifier);
+    }
     cache.Finish();
     CopyNamedFiles(exported, SettingsFolder(folder), UniExtractFileDir(projectFile));
     return true;

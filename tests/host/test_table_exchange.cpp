@@ -12,7 +12,7 @@ struct TableExchange : testing::Test {
         SampleCatalogue sample;
         sample.database.SetConnected(false);
         Answers({u"--authoring"_s, sample.folder.Native(u"catalogue.cvk"_s)},
-                u"config VIEWER\\Kennung MOVED\nexport-tables \"%1\"\n"_s.arg(tables));
+                u"config VIEWER\\Kennung MOVED\nconfig INSTALL\\INSTDIR Moved\nexport-tables \"%1\"\n"_s.arg(tables));
     }
     QStringList RunInNewCatalogue(const QString &script)
     {
@@ -33,7 +33,7 @@ TEST_F(TableExchange, MovesSettingsAndDocumentsToo)
                                 u"config VIEWER\\Kennung\nconfig INSTALL\\INSTDIR\n"
                                 "sql select count(*) from MAT\nconfig VIEWER\\Kennung LATER\n"_s +
                                 import + u"config VIEWER\\Kennung\n"_s),
-              (QStringList{u"MOVED"_s, u"New"_s, u"COUNT(*)"_s, u"90"_s, u"LATER"_s}));
+              (QStringList{u"MOVED"_s, u"Moved"_s, u"COUNT(*)"_s, u"90"_s, u"LATER"_s}));
     const QStringList documents = QDir(target + u"/documents"_s).entryList(QDir::Files);
     EXPECT_TRUE(documents.contains(u"ba-hoflader-de.html"_s) && documents.contains(u"hoflader.png"_s))
         << qPrintable(documents.join(u' '));
