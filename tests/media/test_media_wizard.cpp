@@ -122,6 +122,38 @@ TEST_F(MediaWizard, AsksBeforeItReplacesOrStops)
     EXPECT_EQ(folder.Read(u"medium/Vak.exe"_s), "former");
 }
 
+TEST_F(MediaWizard, AsksBeforeTheNextMediaNoLongerBelongToTheEarlierOnes)
+{
+    config.Write(Settings::mediaFolder.Of(GetExportTypeKey(CD)), folder.Path(u"medium"_s));
+    ScriptedUser user;
+    WhenModal([&](QDialog &wizard) {
+        const QString question = u"Kennung trotzdem geändert"_s;
+        const auto keep = [&](const QString &identifier) { // none: without one
+            Find<QGroupBox>(wizard, u"gbx_Kennung"_s).setChecked(!identifier.isEmpty());
+            if (!identifier.isEmpty())
+                Type(wizard, u"edt_Kennung"_s, identifier);
+            Click(wizard, u"btnUebernehmen"_s);
+            return LoadMediaOrder(config, CD, {}).identifier;
+        };
+        GoTo(wizard, u"tshOtherSettings"_s);
+        EXPECT_EQ(keep(u"Pumps"_s), u"Pumps"_s); // nobody has any yet
+        EXPECT_EQ(keep(u"PUMPS"_s), u"PUMPS"_s); // the same for all who compare it
+        for (const QString &other : {u"Pumps 2028"_s, QString()}) {
+            user.Expect(question, mbNo);
+            EXPECT_EQ(keep(other), u"PUMPS"_s);
+        }
+        user.Expect(question, mbYes);
+        EXPECT_EQ(keep(u"Presses"_s), u"Presses"_s);
+        EXPECT_EQ(keep(u"Presses"_s), u"Presses"_s);
+        Type(wizard, u"edt_Kennung"_s, u"Pumps"_s);
+        Click(wizard, u"btnZurueck"_s);
+        user.Expect(question, mbNo);
+        EXPECT_EQ(keep(u"Pumps"_s), u"Presses"_s);
+        wizard.reject();
+    });
+    ShowMediaWizard(&owner);
+}
+
 TEST_F(MediaWizard, OffersToDeleteTheFormerMediumWhereThereIsNoRoomForBoth)
 {
     QDir().mkpath(folder.Native(u"medium"_s));

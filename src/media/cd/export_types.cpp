@@ -65,6 +65,11 @@ int ExportTypeByName(const QString &name)
     return type == types.end() ? 0 : int(type - types.begin());
 }
 
+bool HasExported(TVakConfig &config)
+{
+    return config.KeyExists(lastExportType.key);
+}
+
 int GetLastExportType(TVakConfig &config)
 {
     return ExportTypeByName(config.Read(lastExportType));

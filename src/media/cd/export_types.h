@@ -27,6 +27,8 @@ const QList<TMakeCDExportTypesDef> &ExportTypes();
 
 // Index 0 for a name that does not exist.
 int ExportTypeByName(const QString &name);
+// Whether an author has made media before, or has chosen how.
+bool HasExported(TVakConfig &config);
 int GetLastExportType(TVakConfig &config);
 void SetLastExportType(TVakConfig &config, int index);
 inline const QString &GetExportTypeKey(int index)

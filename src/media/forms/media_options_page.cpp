@@ -101,6 +101,7 @@ void MediaOptionsPage::Show(const MediaOrder &order, TVakConfig &config)
     const QString identifier = config.Read(Settings::catalogueIdentifier);
     const QString offered = identifier.isEmpty() ? u"Qvd"_s : ReplaceInvalidFileNameChars(identifier);
     m_identifier.Show(hasIdentifier, hasIdentifier ? identifier : offered);
+    m_offeredIdentifier = KeepFileNameChars(m_identifier.GetText());
     m_auxIdentifiers = order.auxIdentifiers;
     m_isIdentifierTyped = m_areAuxIdentifiersTyped = false;
     m_password.Show(!order.password.isEmpty(), ReadMediaPassword(config, order.exportType));
@@ -135,8 +136,11 @@ void MediaOptionsPage::TakeProposals(TVakStandardCDCreator &creator)
         return;
     const bool isUsed = m_identifier.box->isChecked();
     const QString current = isUsed ? m_identifier.edit->GetText() : m_identifier.text;
-    if (!m_isIdentifierTyped)
-        m_identifier.Show(isUsed, creator.ProposeIdentifier(current));
+    const QString proposal = m_isIdentifierTyped ? current : creator.ProposeIdentifier(current);
+    if (proposal != current) {
+        m_identifier.Show(isUsed, proposal);
+        m_offeredIdentifier = m_identifier.GetText();
+    }
     if (!m_areAuxIdentifiersTyped)
         creator.ProposeAuxIdentifiers(m_auxIdentifiers);
 }
@@ -164,6 +168,20 @@ bool MediaOptionsPage::Check()
             "\r\n"_L1 + JoinRemovedChars(identifier, removed));
     }
     return true;
+}
+
+void MediaOptionsPage::ConfirmIdentifier(bool hasEarlierMedia)
+{
+    const QString chosen = KeepFileNameChars(m_identifier.GetText());
+    if (!hasEarlierMedia || SameTextNoCase(chosen, m_offeredIdentifier) ||
+        ConfirmLoss(
+            TranslateText(u"!!Die Katalogkennung sagt, welche Ausgaben zusammengehören. Mit einer anderen finden "
+                          "Benutzer im neuen Medium nicht wieder, was sie in früheren eingetragen haben, und wer ein "
+                          "früheres behält, bekommt die neuen Updates nicht."_s) +
+            u"\r\n\r\n"_s + TranslateText(u"!!Soll die Kennung trotzdem geändert werden?"_s)))
+        m_offeredIdentifier = chosen;
+    else
+        m_identifier.Show(!m_offeredIdentifier.isEmpty(), m_offeredIdentifier);
 }
 
 void MediaOptionsPage::EditAuxIdentifiers()

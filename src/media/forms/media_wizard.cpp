@@ -191,6 +191,8 @@ MediaOrder TFormMakeCD::GetOrder() const
 void TFormMakeCD::SaveSettings()
 {
     TVakConfig &config = GetConfig();
+    if (m_isLoaded)
+        m_options->ConfirmIdentifier(HasExported(config));
     ConfigCache cache(config);
     SetLastExportType(config, m_types->checkedId());
     if (m_isLoaded) {
