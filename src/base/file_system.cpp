@@ -225,6 +225,8 @@ bool IsOnShareOfFileManager(const QString &folder)
 // the owners may do that.
 static bool CanReplace(const QFileInfo &file)
 {
+    if (file.exists() && !file.isFile()) // a device stays
+        return true;
     const QString path = file.absolutePath();
     struct stat folder;
     if (!QFileInfo(path).isWritable() || stat(QFile::encodeName(path).constData(), &folder) != 0)

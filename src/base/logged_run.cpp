@@ -11,7 +11,9 @@ QString FindLogProblem(const RunLog &log, const QString &extension)
 {
     const QString type = QFileInfo(PathMap::FollowLinks(log.fileName)).suffix();
     const bool isLog = log.isOfJob || SameTextNoCase(type, extension);
-    if (isLog && CanWriteFile(log.fileName))
+    // It is written in place, so one's own can lie in a folder of somebody else.
+    const QFileInfo present(PathMap::ToNative(log.fileName));
+    if (isLog && ((present.isFile() && present.isWritable()) || CanWriteFile(log.fileName)))
         return {};
     return (isLog ? TranslateWideText(u"!!Logdatei kann nicht erstellt werden"_s)
                   : TranslateWideText(u"!!Der Name einer Logdatei muss hier mit .%1 enden"_s).arg(extension)) +

@@ -286,9 +286,15 @@ std::optional<QString> ResolveLinks(const QString &absolutePath)
         }
         if (--linksLeft == 0)
             return std::nullopt;
+        const QString name = QFile::decodeName(target.c_str());
+        // What has no name, such as the pipe behind /dev/stdout, is opened by the system's own link.
+        if (next.startsWith("/proc/"_L1) && !EntryExists(target.is_absolute() ? name : result + u'/' + name)) {
+            result = next;
+            continue;
+        }
         if (target.is_absolute())
             result.clear();
-        parts = QFile::decodeName(target.c_str()).split(u'/', Qt::SkipEmptyParts) + parts;
+        parts = name.split(u'/', Qt::SkipEmptyParts) + parts;
     }
     return result;
 }

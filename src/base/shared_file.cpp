@@ -53,17 +53,27 @@ private:
     const QString m_path;
 };
 
-// A device or a pipe. It gets all at once, because what is written may go back and forth.
-void WriteInto(int handle, const QString &name, const std::function<void(QIODevice &)> &write)
+// Writes into what nothing else can take the place of: a device or a pipe, or a file where this user may make no other.
+// It gets all at once, because what is written may go back and forth. False for a link, unless the system made it for
+// an open file.
+bool WriteInPlace(const QString &path, const QString &name, const std::function<void(QIODevice &)> &write)
 {
-    QFile device;
-    device.open(handle, QIODevice::WriteOnly | QIODevice::Unbuffered, QFileDevice::AutoCloseHandle);
-    fcntl(handle, F_SETFL, 0); // from now on its reader may take his time
+    const bool isOfSystem = path.startsWith("/proc/"_L1) && QFileInfo(path).path().endsWith("/fd"_L1);
+    const int flags = O_WRONLY | O_NONBLOCK | O_CLOEXEC | (isOfSystem ? 0 : O_NOFOLLOW);
+    const int handle = open(QFile::encodeName(path).constData(), flags);
+    if (handle < 0 && errno == ELOOP)
+        return false;
+    QFile file;
+    if (handle < 0 || !file.open(handle, QIODevice::WriteOnly | QIODevice::Unbuffered, QFileDevice::AutoCloseHandle))
+        throw EFCreateError(name);
+    fcntl(handle, F_SETFL, 0); // the reader of a pipe is there, and may take his time
     QBuffer content;
     content.open(QIODevice::ReadWrite);
     write(content);
-    if (device.write(content.data()) != content.size())
+    if (file.write(content.data()) != content.size())
         throw EWriteError(name);
+    file.resize(content.size());
+    return true;
 }
 
 void SyncFolder(const QByteArray &folder)
@@ -132,13 +142,8 @@ void PutFile(const QString &path, const QString &name, const std::function<void(
     const QByteArray temporary = folder + "/.new-" + QUuid::createUuid().toByteArray(QUuid::Id128);
     struct stat old = {};
     const bool exists = stat(target.constData(), &old) == 0;
-    if (exists && !S_ISREG(old.st_mode)) {
-        const int device = open(target.constData(), O_WRONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
-        if (device >= 0)
-            return WriteInto(device, name, write);
-        if (errno != ELOOP)
-            throw EFCreateError(name);
-    }
+    if (exists && !S_ISREG(old.st_mode) && WriteInPlace(path, name, write))
+        return;
 
     // Nobody else reads the new content before it has the rights of the old. Where the file system can do it, the file
     // gets its name only in the end, so that a kill leaves nothing of it.
@@ -147,6 +152,8 @@ void PutFile(const QString &path, const QString &name, const std::function<void(
     const bool isUnnamed = handle >= 0;
     if (!isUnnamed)
         handle = open(temporary.constData(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, mode);
+    if (handle < 0 && errno == EACCES && exists && !original && WriteInPlace(path, name, write))
+        return;
     if (handle < 0)
         throw EFCreateError(name);
     auto discard = qScopeGuard([&] { unlink(temporary.constData()); });

@@ -12,7 +12,7 @@ class TVakLog;
 // Writes a file so that at any moment, also after a kill or a full disk, the old or the new content is there, whole:
 // a temporary file in the same folder, flushed to the disk, then renamed. Raises EFCreateError or EStreamError; the old
 // content then still stands. Keeps the permissions of an existing file; a new one is shared as its folder is. Links are
-// followed.
+// followed. Where the folder takes no new file, one's own is written in place.
 //
 // A file that this user may not write stays, though the folder would let him exchange it.
 void ReplaceAtomically(const QString &fileName, const std::function<void(QIODevice &)> &write);

@@ -67,12 +67,8 @@ QStringList ExpandFileNames(const AutomationJob &job, QStringList texts)
         std::ranges::transform(files, files.begin(), expand);
         text = u'<' + files.join(u'|') + u'>';
     }
-    // A device, such as /dev/stdout, has no other name.
-    if (job.logFile < texts.size()) {
-        QString &log = texts[job.logFile];
-        if (const QFileInfo info(log); info.isSymLink() && (info.isFile() || !info.exists()))
-            log = FollowOwnLinks(log);
-    }
+    if (job.logFile < texts.size())
+        texts[job.logFile] = FollowOwnLinks(texts[job.logFile]);
     return texts;
 }
 

@@ -1,5 +1,6 @@
 #include "base/path_copy.h"
 
+#include "base/logged_run.h"
 #include "base/shared_file.h"
 #include "support/stored_temp_dir.h"
 #include "support/test_report.h"
@@ -126,6 +127,23 @@ public:
     }
 };
 } // namespace
+
+// As the log that an administrator has made for somebody.
+TEST(FileSystem, OnesOwnFileIsWrittenAlsoWhereTheFolderTakesNoOther)
+{
+    if (geteuid() != 0)
+        GTEST_SKIP() << "only root can be several users";
+    constexpr uid_t user = 40001;
+    const StoredTempDir dir;
+    chmod(QFile::encodeName(dir.Native()), 0755);
+    const QString file = dir.Write("a.log", "former content");
+    ASSERT_EQ(chown(QFile::encodeName(dir.Native("a.log")), user, gid_t(-1)), 0);
+    const OtherUser owner(user, user);
+    EXPECT_EQ(FindLogProblem({.fileName = file}), QString());
+    WriteStringToFile(file, "text");
+    EXPECT_EQ(dir.Read("a.log"), "text");
+    EXPECT_THROW(WriteStringToFile(dir.Path("b.log"), "text"), EFCreateError);
+}
 
 // As administrators who bring a common catalogue up to date in turn.
 TEST(FileSystem, WhoSharesAFolderCanReplaceWhatOthersCopiedThere)

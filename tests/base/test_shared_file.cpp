@@ -178,12 +178,16 @@ TEST(SharedFile, DevicesAndPipesAreWrittenInto)
     ASSERT_TRUE(mkfifo(QFile::encodeName(pipe).constData(), 0600) == 0 && QFile::link(pipe, link));
     EXPECT_THROW(ReplaceAtomically(PathMap::FromNative(pipe), "nobody reads it"), EFCreateError);
     const int reader = open(QFile::encodeName(pipe).constData(), O_RDONLY | O_NONBLOCK);
-    for (const QString &name : {pipe, link}) {
+    int unnamed[2]; // as behind /dev/stdout
+    ASSERT_EQ(::pipe(unnamed), 0);
+    for (const auto &[name, end] : {std::pair(pipe, reader), std::pair(link, reader),
+                                    std::pair(u"/proc/self/fd/%1"_s.arg(unnamed[1]), unnamed[0])}) {
         ReplaceAtomically(PathMap::FromNative(name), "text");
         char text[10] = {};
-        EXPECT_EQ(read(reader, text, sizeof(text)), 4) << text;
+        EXPECT_EQ(read(end, text, sizeof(text)), 4) << text;
     }
-    close(reader);
+    for (const int end : {reader, unnamed[0], unnamed[1]})
+        close(end);
     const QFileInfo left(pipe);
     EXPECT_TRUE(left.exists() && !left.isFile() && QFileInfo(link).isSymbolicLink());
 }

@@ -331,10 +331,7 @@ bool RunStructureGenerator(QObject *owner, StructurCreatorFactory creator, const
 {
     TFormStructurGenerator form(owner, creator, optionKey);
     const bool isWritten = form.RunUnattended(createDocuRoot, startModule);
-    if (!listFile.isEmpty()) {
-        TUnicodeFileWriter log(listFile, ekUtf16Le);
-        log.WriteLine(form.GetLog().join("\r\n"_L1));
-        log.CloseFile();
-    }
+    if (!listFile.isEmpty())
+        SaveTextToFile(listFile, form.GetLog().join("\r\n"_L1), ekUtf16Le);
     return isWritten;
 }
