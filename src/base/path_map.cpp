@@ -399,9 +399,8 @@ bool PathMap::LeadsAstray(const QString &path, const QString &place, const QStri
     const bool isHidden = IsHiddenFrom(path, place);
     if (!isHidden && !extension.isEmpty() && SameTextNoCase(extension, named.suffix()))
         return false;
-    // Whole folders of a catalogue can lie on another disk.
-    const bool isInLinkedFolder = folder.isEmpty() && !named.isSymbolicLink();
-    if (!isHidden && (isInLinkedFolder || named.isDir() || HasSameType(path, place)))
+    // Whole folders can lie on another disk.
+    if (!isHidden && (!named.isSymbolicLink() || named.isDir() || HasSameType(path, place)))
         return false;
     const QString own = folder.isEmpty() ? FindCatalogueFolder(named.absolutePath()) : folder;
     return !own.isEmpty() && !IsInside(own, place);

@@ -100,6 +100,15 @@ bool CopyToCDOrigin(IVakConfigNat &config, const QString &key)
     return true;
 }
 
+QString ReadChosenPath(IVakConfigNat &config, const QString &key)
+{
+    const QString path = config.ReadFileName(key);
+    const bool isWhole = IsFullPathName(config.ReadString(key));
+    const bool isBelow = !IsFullPathName(config.MakeRelativeFileName(key, path));
+    const bool isOfReader = QDir::cleanPath(PathMap::ToNative(path)).startsWith("/proc/"_L1);
+    return (isWhole || isBelow) && !isOfReader ? path : QString();
+}
+
 bool IsPrivate(IVakConfigNat &config, const QString &path)
 {
     const QString folder = PathMap::FollowLinks(UniExtractFileDir(config.GetMainConfigFile()));
@@ -111,17 +120,27 @@ bool CanTakeAlong(IVakConfigNat &config, const QString &fileName)
     return IsExistingFile(fileName) && !IsPrivate(config, fileName);
 }
 
-// Into a folder of the medium, beside other files of the same name. Returns the copy; nothing when there is none.
-static QString CopyToMedium(IVakConfigNat &config, const QString &fileName, const QString &folder, RunReport &report)
+QString TakeAlong(IVakConfigNat &config, const QString &fileName, const QString &folder)
 {
-    const auto isTaken = [&](const QString &copy) { return PathExists(copy) && !CompareFiles(copy, fileName); };
-    const QString copy = FindFreeName(folder + u'\\' + UniExtractFileName(fileName), isTaken);
-    if (CanTakeAlong(config, fileName) && UniCopyFile(fileName, copy, false))
-        return copy;
-    report.Message(
-        WideFormatText(TranslateWideText(u"!!Datei %s kann nicht kopiert werden"_s), {PathMap::ToNative(fileName)}),
-        mlWarning);
-    return {};
+    return CanTakeAlong(config, fileName) ? CopyBesideOthers(fileName, folder) : QString();
+}
+
+QString CopyBesideOthers(const QString &fileName, const QString &folder, const QString &name)
+{
+    const QString copy =
+        FindFreeName(folder + u'\\' + (name.isEmpty() ? UniExtractFileName(fileName) : name),
+                     [&](const QString &taken) { return PathExists(taken) && !CompareFiles(fileName, taken); });
+    return IsExistingFile(copy) || UniCopyFile(fileName, copy, true) ? copy : QString();
+}
+
+static QString TakeAlongOrTell(IVakConfigNat &config, const QString &fileName, const QString &folder, RunReport &report)
+{
+    const QString copy = TakeAlong(config, fileName, folder);
+    if (copy.isEmpty())
+        report.Message(
+            WideFormatText(TranslateWideText(u"!!Datei %s kann nicht kopiert werden"_s), {PathMap::ToNative(fileName)}),
+            mlWarning);
+    return copy;
 }
 
 bool CopyLogoToMedia(IVakConfigNat &config, IVakConfigNat &targetConfig, const QString &key, RunReport &report,
@@ -130,7 +149,7 @@ bool CopyLogoToMedia(IVakConfigNat &config, IVakConfigNat &targetConfig, const Q
     const QString fileName = config.ReadFileName(key);
     if (fileName.isEmpty())
         return true;
-    const QString copy = CopyToMedium(config, fileName, StripTrailingDelimiters(targetDir) + u'\\' + folder, report);
+    const QString copy = TakeAlongOrTell(config, fileName, StripTrailingDelimiters(targetDir) + u'\\' + folder, report);
     targetConfig.WriteFileName(key, copy); // without one also in place of the author's own path
     return !copy.isEmpty();
 }
@@ -149,7 +168,7 @@ void CopyLogosToMedia(IVakConfigNat &config, IVakConfigNat *targetConfig, const 
         const QString key = u"VIEWER\\Logos\\"_s + name;
         const QString fileName = config.ReadFileName(key);
         const QString copy =
-            IsExistingFile(fileName) ? CopyToMedium(config, fileName, folder + u"LOGO"_s, report) : QString();
+            IsExistingFile(fileName) ? TakeAlongOrTell(config, fileName, folder + u"LOGO"_s, report) : QString();
         if (targetConfig)
             targetConfig->WriteString(key, copy.mid(folder.size()));
     }

@@ -28,11 +28,20 @@ private:
 
 // What a medium gets of the files that the settings name.
 
+// A file or folder that an author chose; empty when there is none. The program writes whole paths, but for what lies in
+// the folder of the catalogue. Whoever does not know where that will lie can only lead to things of its reader by "..",
+// or by /proc.
+QString ReadChosenPath(IVakConfigNat &config, const QString &key);
 // Whether a path leads to something hidden outside of the catalogue's folder. A stranger's catalogue can name the keys
 // and settings of whoever publishes it.
 bool IsPrivate(IVakConfigNat &config, const QString &path);
 // Whether a file is there, and is not private.
 bool CanTakeAlong(IVakConfigNat &config, const QString &fileName);
+// Copies a file into a folder, where it gets a number behind its name when another one is there already. Returns the
+// full name of the copy, or of an equal file there; empty when it cannot be copied.
+QString CopyBesideOthers(const QString &fileName, const QString &folder, const QString &name = {});
+// The same for one that the settings name; empty also when it is private.
+QString TakeAlong(IVakConfigNat &config, const QString &fileName, const QString &folder);
 
 // Keeps the delivered state of a subtree below "USER\CDORG", in place of the one kept before. Always true.
 bool CopyToCDOrigin(IVakConfigNat &config, const QString &key);

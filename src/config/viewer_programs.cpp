@@ -1,12 +1,10 @@
 #include "config/viewer_programs.h"
 
 #include "base/file_system.h"
-#include "base/path_map.h"
-#include "base/registry.h"
 #include "base/translation.h"
 #include "base/user_interaction.h"
 #include "base/wide_text.h"
-#include "config/program_settings.h"
+#include "config/medium_files.h"
 
 QString ViewerProgramByMode(int mode, const QString &customPath)
 {
@@ -17,7 +15,7 @@ QString ViewerProgramByMode(int mode, const QString &customPath)
 
 int GetViewerProgramMode(IVakConfigNat &config, const QString &key, QString &programPath, int usual)
 {
-    programPath = config.ReadFileName(key);
+    programPath = ReadChosenPath(config, key);
     const int mode = config.ReadInteger(key + u"\\Mode"_s, -1);
     if (programPath.isEmpty() && (mode == -1 || mode == vmCustom))
         return usual;
@@ -57,20 +55,6 @@ TMsgDlgBtn CheckViewerVersion(const QString &viewerFile, const QString &atelionF
         message + u"\r\n"_s +
             TranslateWideText(u"!!Es wird empfohlen Viewer und Atelion mit dem gleichen Versionsstand zu benutzen"_s),
         mtConfirmation, {mbOK, mbCancel});
-}
-
-bool IsViewerTrusted(const QString &viewerFile)
-{
-    const QString key = Settings::registryKey + u"\\TrustedViewers"_s;
-    if (PathMap::IsInside(FindInstalled(u"CatalogViewer"_s), viewerFile) ||
-        !RegReadTextDef(RegistryStore::CurrentUser, key, viewerFile).isEmpty())
-        return true;
-    if (!ConfirmLoss(TranslateWideText(u"!!Dieser Katalog lässt seine Zeichnungen von einem eigenen Programm "
-                                       "konvertieren: %1. Wissen Sie, von wem es ist, und soll es gestartet werden?"_s)
-                         .arg(PathMap::ToNative(viewerFile))))
-        return false;
-    RegWriteText(RegistryStore::CurrentUser, key, viewerFile, u"1"_s);
-    return true;
 }
 
 bool IsJavaViewerFile(const QString &fileName)

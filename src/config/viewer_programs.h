@@ -26,8 +26,5 @@ QStringList ListOldPluginDlls(const QString &folder);
 bool IsOlderFileVersion(const QString &fileA, const QString &fileB);
 // Warns when a medium would get a viewer older than the authoring program; mbCancel when the user stops there.
 TMsgDlgBtn CheckViewerVersion(const QString &viewerFile, const QString &atelionFile);
-// Whether a viewer may run that the project names: it is the program's own, or the user has agreed. He is asked once
-// for each, because a catalogue can be a stranger's.
-bool IsViewerTrusted(const QString &viewerFile);
 bool IsJavaViewerFile(const QString &fileName);
 bool IsTabletCatalogueFile(const QString &fileName);

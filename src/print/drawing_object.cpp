@@ -257,14 +257,6 @@ void TPrintStaticDrawingObject::PrepareForRecord()
                          : FileName->Files.GetText(data.GetLanguages().value(FileName->UserLanguage - 1));
 }
 
-QString CopyPrintFile(const QString &source, const QString &folder, const QString &name)
-{
-    const QString copy =
-        FindFreeName(folder + u'\\' + (name.isEmpty() ? UniExtractFileName(source) : name),
-                     [&](const QString &taken) { return PathExists(taken) && !CompareFiles(source, taken); });
-    return IsExistingFile(copy) || UniCopyFile(source, copy, true) ? copy : QString();
-}
-
 void CopyPrintFiles(TPrintConfigBaseObject &object, IVakConfigNat &config, const QString &folder, QStringList &problems)
 {
     const QString target = StripTrailingDelimiters(folder);
@@ -272,8 +264,7 @@ void CopyPrintFiles(TPrintConfigBaseObject &object, IVakConfigNat &config, const
         const QString source = std::exchange(fileName, {});
         if (source.isEmpty())
             return;
-        if (CanTakeAlong(config, source))
-            fileName = CopyPrintFile(source, target);
+        fileName = TakeAlong(config, source, target);
         if (fileName.isEmpty())
             problems
                 << TranslateText(u"!!Datei %s kann nicht kopiert werden"_s).replace(u"%s"_s, PathMap::ToNative(source));

@@ -64,9 +64,6 @@ PrintDrawing LoadDrawingForPrint(TPrintDataObjectBase &data, const QString &file
 // The longer side in tenths of a millimetre; 0 for a missing file and for those that have no size of their own.
 int GetDrawingExtent(const QString &fileName);
 
-// Copies a file into a folder, where it gets a number behind its name when another one is there already. Returns the
-// full name of the copy, or of an equal file there; empty when it cannot be copied.
-QString CopyPrintFile(const QString &source, const QString &folder, const QString &name = {});
 // Copies the pictures of a configuration into a folder and lets the objects show the copies. What cannot be copied is
 // taken out; problems tell of it.
 void CopyPrintFiles(TPrintConfigBaseObject &object, IVakConfigNat &config, const QString &folder,

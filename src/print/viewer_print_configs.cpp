@@ -3,6 +3,7 @@
 #include "base/file_system.h"
 #include "base/ini_files.h"
 #include "base/path_copy.h"
+#include "base/path_map.h"
 #include "base/paths.h"
 #include "base/translation.h"
 #include "base/user_interaction.h"
@@ -35,6 +36,12 @@ QString FindNamedFile(const QString &value, const QString &folder)
 // With the files that it names, which then lie beside it.
 QString CopyControlFile(const QString &source, IVakConfigNat &config, const QString &folder, QStringList &problems)
 {
+    const auto leaveBehind = [&problems](const QString &file) {
+        problems << TranslateText(u"!!Datei %s kann nicht kopiert werden"_s).replace(u"%s"_s, PathMap::ToNative(file));
+        return QString();
+    };
+    if (!CanTakeAlong(config, source))
+        return leaveBehind(source);
     const TempFile changed(u"hdr"_s);
     CopyFileWithOptions(source, changed, true);
     TBigIniFile file(changed);
@@ -42,14 +49,13 @@ QString CopyControlFile(const QString &source, IVakConfigNat &config, const QStr
         const QString named = FindNamedFile(value, UniExtractFileDir(source));
         if (named.isEmpty())
             return;
-        const QString copy = CanTakeAlong(config, named) ? CopyPrintFile(named, folder) : QString();
-        if (!copy.isEmpty())
+        if (const QString copy = TakeAlong(config, named, folder); !copy.isEmpty())
             file.WriteString(section, key, UniExtractFileName(copy));
         else
-            problems << TranslateText(u"!!Datei %s kann nicht kopiert werden"_s).replace(u"%s"_s, named);
+            leaveBehind(named);
     });
     file.Finish();
-    const QString copy = CopyPrintFile(changed, folder, UniExtractFileName(source));
+    const QString copy = CopyBesideOthers(changed, folder, UniExtractFileName(source));
     if (copy.isEmpty())
         throw EFCreateError(folder + u'\\' + UniExtractFileName(source));
     return copy;
@@ -138,7 +144,7 @@ bool CopyViewerPrintConfigurations(const QString &targetFolder, TVakConfig &conf
         CopyPrintFiles(*layouts, config, logoFolder, problems);
         layouts->SaveList(target);
         for (TViewerPrintConfigElem &offer : offers.Items) {
-            if (CanTakeAlong(config, offer.ControlFile))
+            if (IsExistingFile(offer.ControlFile))
                 offer.ControlFile =
                     CopyControlFile(offer.ControlFile, config, logoFolder + "\\ControlFiles"_L1, problems);
         }

@@ -6,7 +6,6 @@
 #include "config/program_settings.h"
 #include "media/cd/external_installers.h"
 #include "search/fulltext_index.h"
-#include "support/scripted_user.h"
 #include "support/small_disk.h"
 
 #include <QDirIterator>
@@ -221,20 +220,18 @@ TEST_F(MediaTest, FoldersOfTheCatalogueAndOfViewersAreRefused)
     EXPECT_TRUE(Create());
 }
 
-// A stranger's catalogue can name one.
-TEST_F(MediaTest, StartsAProgramOfTheCatalogueOnlyWhenTheUserAgrees)
+// A stranger's catalogue can bring one.
+TEST_F(MediaTest, StartsNoProgramsOfTheCatalogue)
 {
     order.exportType = Tablet;
     const QByteArray program = "#!/bin/sh\ntouch '" + QFile::encodeName(folder.Native(u"started"_s)) + "'\n";
-    order.tabletViewer = source.folder.Write(u"viewer/RAVovodi.exe"_s, program);
-    QFile::setPermissions(source.folder.Native(u"viewer/RAVovodi.exe"_s), QFile::ReadOwner | QFile::ExeOwner);
-    ScriptedUser user;
-    for (const auto answer : {mbNo, mbYes}) {
-        user.Expect(u"viewer/RAVovodi.exe"_s, answer);
-        EXPECT_EQ(Create(), answer == mbYes) << qPrintable(Problems());
-        EXPECT_EQ(QFile::exists(folder.Native(u"started"_s)), answer == mbYes);
+    for (const StoredTempDir *place : {&source.folder, &folder}) {
+        order.tabletViewer = place->Write(u"viewer/RAVovodi.exe"_s, program);
+        QFile::setPermissions(place->Native(u"viewer/RAVovodi.exe"_s), QFile::ReadOwner | QFile::ExeOwner);
+        EXPECT_TRUE(Create()) << qPrintable(Problems());
+        EXPECT_EQ(QFile::exists(folder.Native(u"started"_s)), place == &folder);
+        EXPECT_EQ(Problems().contains(u"Programme von dort werden nicht gestartet"_s), place != &folder);
     }
-    EXPECT_TRUE(Create()) << "he is asked once";
 }
 
 TEST_F(MediaTest, WhatWasCancelledLeavesNothingOrIsMarkedUntilItIsMadeAgain)

@@ -3,7 +3,6 @@
 #include "catalogprint/orders/order_tables.h"
 
 #include "base/file_system.h"
-#include "base/file_types.h"
 #include "base/installation_keys.h"
 #include "base/path_copy.h"
 #include "base/path_map.h"
@@ -85,7 +84,7 @@ bool TVakStandardCDCreator::RunSteps()
     const TMakeCDExportTypesDef &type = m_order.GetType();
     if (!CheckContent(m_order, m_source, m_source.GetFilter(), m_report) ||
         (type.hasCDViewer && !CheckViewer(m_order.cdViewer)) ||
-        (type.hasTabletViewer && !(CheckViewer(m_order.tabletViewer) && CheckMayRun(m_order.tabletViewer))))
+        (type.hasTabletViewer && !CheckViewer(m_order.tabletViewer)))
         return false;
     QStringList differences;
     m_source.CheckDatabaseStructure(&differences, false, m_report);
@@ -189,28 +188,29 @@ void TVakStandardCDCreator::LogOutcome(bool isComplete)
 
 // The viewers
 
-// All that lies beside it goes along, so a stranger's settings must not name a key or a letter of the user.
+// All that lies beside it goes along, so the settings of a home, which a stranger's catalogue can name, are none.
 bool TVakStandardCDCreator::CheckViewer(const QString &program)
 {
-    if (IsExistingFile(program) && IsExecutableFileExt(GetFileExtWithoutDot(program)) &&
-        !PathMap::IsInside(UniExtractFileDir(program), QDir::homePath()))
+    if (IsExistingFile(program) && !IsHiddenFile(program))
         return true;
     m_report.Message(TranslateWideText(u"!!Viewer nicht im angegebenen Verzeichnis gefunden!"_s), mlError);
     m_report.Message(TranslateWideText(u"!!Bitte überprüfen Sie Ihre Angaben im Viewerverzeichnis"_s));
     return false;
 }
 
-// It is started to convert the drawings.
-bool TVakStandardCDCreator::CheckMayRun(const QString &program)
+void TVakStandardCDCreator::TellOfIgnoredViewers()
 {
-    if (!m_order.convertDrawings || IsViewerTrusted(program))
-        return true;
-    m_report.Message(
-        TranslateWideText(u"!!Der Viewer wurde nicht zugelassen. Ohne ihn entsteht das Medium, wenn Sie die "
-                          "Zeichnungen nicht konvertieren lassen:"_s) +
-            u' ' + PathMap::ToNative(program),
-        mlError);
-    return false;
+    for (const auto &[isUsed, key] : {std::pair(m_order.GetType().hasCDViewer, Settings::cdViewerKey),
+                                      std::pair(m_order.GetType().hasTabletViewer, Settings::tabletViewerKey)}) {
+        const QString program = m_config.ReadFileName(key);
+        if (isUsed && program != ReadChosenPath(m_config, key))
+            m_report.Message(
+                WideFormatText(TranslateWideText(u"!!Der Viewer %s geht nicht mit, sondern der übliche. Der Katalog "
+                                                 "nennt ihn nicht mit vollem Pfad und könnte so auf Ihre eigenen "
+                                                 "Dateien führen."_s),
+                               {PathMap::ToNative(program)}),
+                mlWarning);
+    }
 }
 
 bool TVakStandardCDCreator::CopyViewerFiles()
@@ -320,6 +320,15 @@ bool TVakStandardCDCreator::ConvertDrawings()
 {
     if (!m_order.GetType().hasTabletViewer || !m_order.convertDrawings)
         return true;
+    // A catalogue can be a stranger's: it may name a program, but not bring it.
+    if (PathMap::IsInside(UniExtractFileDir(m_config.GetMainConfigFile()), m_order.tabletViewer)) {
+        m_report.Message(TranslateWideText(u"!!Die Zeichnungen wurden nicht konvertiert. Der Viewer liegt im Ordner "
+                                           "des Katalogs, und Programme von dort werden nicht gestartet. Legen Sie ihn "
+                                           "in einen anderen Ordner:"_s) +
+                             u' ' + PathMap::ToNative(m_order.tabletViewer),
+                         mlWarning);
+        return true;
+    }
     m_report.Message(
         TranslateWideText(u"!!Konvertierung aller Zeichnungen für den Tablet Katalog Offline wird gestartet..."_s));
     const QString logFile = m_order.targetFolder + "\\ImagesPreConversion.log"_L1;
@@ -345,6 +354,7 @@ bool TVakStandardCDCreator::CopyConfiguration()
 {
     ShowStep(m_report, u"!!Konfiguration wird kopiert"_s, u"!!Konfiguration:"_s);
     const QScopedValueRollback readVariant(m_config.ReadVariant, m_order.variant);
+    TellOfIgnoredViewers();
     if (IsExistingFile(GetConfigFile()) && !UniDeleteFile(GetConfigFile()))
         throw EFCreateError(GetConfigFile());
     InstallationKeys keys = m_order.keysFolder.isEmpty()

@@ -69,7 +69,7 @@ private:
     bool MakeBeside();
     void LogOutcome(bool isComplete);
     bool CheckViewer(const QString &program);
-    bool CheckMayRun(const QString &program);
+    void TellOfIgnoredViewers();
     bool CopyViewer(const QString &program, QStringList exclusions, const QString &startText);
     void CopyOwnPackage(const QString &name);
     void ReportOutdatedPlugins(const QStringList &files);

@@ -94,10 +94,10 @@ MediaOrder LoadMediaOrder(TVakConfig &config, int exportType, const QString &var
     const QString &key = order.GetType().settingsKey;
     const auto read = [&](const auto &setting) { return config.Read(setting.Of(key)); };
 
-    order.targetFolder = StripTrailingDelimiters(read(Settings::mediaFolder));
-    // A stranger's settings must not lead it to those of the user, who can still name any folder himself.
-    if (PathMap::IsInside(order.targetFolder, QDir::homePath()) || IsPrivate(config, order.targetFolder))
-        order.targetFolder.clear();
+    // A stranger's must not lead to the settings of the user, who can still name any folder himself.
+    const QString folder = StripTrailingDelimiters(ReadChosenPath(config, Settings::mediaFolder.Of(key).key));
+    if (!PathMap::IsInside(QDir::homePath(), folder) || !IsPrivate(config, folder))
+        order.targetFolder = folder;
     order.nodes = ReadStrukturRootNodes(config);
     order.start.LoadFromConfig(config, config.GetDokuLanguage());
     order.cdViewer = ReadProgram(config, Settings::cdViewerKey, vmDesktop);
