@@ -6,50 +6,48 @@
 
 namespace
 {
-const QString quotationNumber = u"O_DISPID"_s;
-
 struct Kind {
     std::vector<std::pair<QString, QString>> tables; // with the key of its items, whose last field can be counted on
     QString name = {};
+    bool isOfOneUser = false;
+    bool isSingle = false;
 };
 const std::vector<Kind> kinds = {
-    {{{u"BESTELL"_s, u"B_USER,B_SATZID,B_LFDNR"_s}, {u"SBDETAIL"_s, u"B_USER,B_SATZID,B_LFDNR"_s}}},
-    {{{u"BEST_H"_s, u"B_USER,B_SATZID"_s}}},
+    {{{u"BESTELL"_s, u"B_USER,B_SATZID,B_LFDNR"_s}, {u"SBDETAIL"_s, u"B_USER,B_SATZID,B_LFDNR"_s}}, {}, true},
+    {{{u"BEST_H"_s, u"B_USER,B_SATZID"_s}}, {}, true, true},
     {{{u"NOTIZ"_s, u"N_SPRACH,N_TYP,N_KVARI,N_KVER,N_DVER,N_KLFDNR,N_LFDNR"_s}}, u"N_TITEL"_s},
-    {{{u"ORDERTAB"_s, u"O_ID"_s}, {u"ORDERITEM"_s, u"OI_OID"_s}}, quotationNumber},
-    {{{u"USERTAB"_s, u"U_ID"_s}, {u"ADDRESS"_s, u"A_UID"_s}}, u"U_COMPANY"_s},
+    {{{u"ORDERTAB"_s, u"O_ID"_s}, {u"ORDERITEM"_s, u"OI_OID"_s}}, u"O_DISPID"_s},
+    {{{u"USERTAB"_s, u"U_ID"_s}, {u"ADDRESS"_s, u"A_UID"_s}}, u"U_COMPANY"_s}, // after the quotations, which need them
     {{{u"SBADR"_s, u"A_ID"_s}}},
-    {{{u"USERSETTINGS"_s, u"US_USERID"_s}}}};
+    {{{u"USERSETTINGS"_s, u"US_USERID"_s}}, {}, true, true}};
 
 QString Where(const QStringList &key)
 {
     return " where "_L1 + key.join(" = ? and "_L1) + " = ?"_L1;
 }
-
-QString Join(const QStringList &fields)
-{
-    return fields.join(u',');
-}
 } // namespace
 
-std::vector<EnteredItems> EnteredItems::Describe(const TVakDataBaseDescription &description)
+std::vector<EnteredItems> EnteredItems::Describe(SqlSession &session)
 {
     std::vector<EnteredItems> all;
     for (const Kind &kind : kinds) {
         EnteredItems items;
+        items.m_isOfOneUser = kind.isOfOneUser;
+        items.m_isSingle = kind.isSingle;
         for (const auto &[name, key] : kind.tables) {
-            const TVakDataBaseTable *table = description.FindTable(name);
-            if (!table)
+            if (!HasTable(session, name))
                 continue;
+            const ResultSet::Columns columns = GetColumns(session, name);
             Part part{.table = name, .key = key.split(u','), .fields = {}, .blobs = {}};
-            part.key.removeIf([&](const QString &field) { return !table->HasField(field); }); // of a later version
-            for (const TVakDataBaseField &field : table->fields)
-                (field.GetFieldType() == dtBlob ? part.blobs : part.fields) << field.GetName();
-            if (table->HasField(kind.name))
+            part.key.removeIf([&](const QString &field) { return !columns.names.contains(field); }); // of later ones
+            for (qsizetype i = 0; i < columns.names.size(); ++i)
+                (columns.infos[size_t(i)].fieldType == dtBlob ? part.blobs : part.fields) << columns.names[i];
+            if (columns.names.contains(kind.name))
                 items.m_nameField = kind.name;
             items.m_parts.push_back(part);
         }
-        items.m_isCustomer = kind.name == "U_COMPANY"_L1 && description.FindField(u"ORDERTAB"_s, u"O_UID"_s);
+        items.m_isCustomer = kind.name == "U_COMPANY"_L1 && HasTable(session, u"ORDERTAB"_s) &&
+                             GetColumns(session, u"ORDERTAB"_s).names.contains("O_UID"_L1);
         if (!items.m_parts.empty())
             all.push_back(items);
     }
@@ -64,14 +62,15 @@ QStringList EnteredItems::GetTables() const
     return tables;
 }
 
-void EnteredItems::KeepFields(const QString &table, const QStringList &present)
+void EnteredItems::MakeLists(SqlSession &session) const
 {
-    for (Part &part : m_parts) {
-        for (QStringList *fields : {&part.fields, &part.blobs}) {
-            if (part.table == table)
-                fields->removeIf([&](const QString &field) { return !present.contains(field); });
-        }
-    }
+    for (const auto list : {"KNOWN_"_L1, "SEEN_"_L1})
+        session.Execute("create table if not exists %1 (STATE decimal(38))"_L1.arg(list + GetName()));
+}
+
+bool EnteredItems::HasLists(SqlSession &session) const
+{
+    return HasTable(session, "SEEN_"_L1 + GetName());
 }
 
 QString EnteredItems::SelectStates() const
@@ -82,112 +81,119 @@ QString EnteredItems::SelectStates() const
         QStringList values = part.fields;
         if (part.blobs.isEmpty())
             values.removeAll("T_STAMP"_L1);
+        values.sort(); // other editions have them in another order, and some in addition, which are empty or 0 then
         for (QString &value : values)
-            value = "'%1 ' || nullif(%1 || '', '')"_L1.arg(value);
-        rows << "select %1, ora_hash(concat_ws(',', %2)) as STATE from %3"_L1.arg(Join(part.key), Join(values),
-                                                                                  part.table);
+            value = "'%1 ' || nullif(nullif(%1 || '', ''), '0')"_L1.arg(value);
+        rows << "select %1, cast(substring(hash('SHA-1', concat_ws(',', %2)), 1, 8) as bigint) as STATE from %3"_L1.arg(
+            part.key.join(u','), values.join(u','), part.table);
     }
-    const QString key = Join(m_parts.front().key);
-    return "select %1, sum(STATE) as STATE from (%2) group by %1"_L1.arg(key, rows.join(" union all "_L1));
+    return "select %1, sum(STATE) as STATE from (%2) group by %1"_L1.arg(GetKey(), rows.join(" union all "_L1));
 }
 
-QString EnteredItems::SelectLost() const
+void EnteredItems::Keep(SqlSession &session, const QString &list, const QString &select) const
 {
-    const QString had = "select * from (%1 union %2)"_L1.arg(SelectKnown(), SelectSeen());
-    const QString key = Join(m_parts.front().key);
-    const QString deleted = "select %1,0 from (%2) except select %1,0 from %3"_L1.arg(key, had, GetName());
-    return "(%1 except (%2)) union (%3)"_L1.arg(had, SelectStates(), deleted);
+    session.Execute("drop table if exists "_L1 + list + GetName());
+    session.Execute("create local temporary table %1 as %2"_L1.arg(list + GetName(), select));
 }
 
-QString EnteredItems::SelectKeys(const QString &states) const
+QString EnteredItems::Kept(const QString &list, const QString &fields) const
 {
-    return "select distinct %1 from (%2)"_L1.arg(Join(m_parts.front().key), states);
+    return "select %1 from %2"_L1.arg(fields, list + GetName());
 }
 
-QString EnteredItems::SelectChanged(const QString &states, const QString &others) const
+QStringList EnteredItems::Join(SqlSession &session, const QString &there, const QString &seenThere) const
 {
-    return SelectKeys("(%1 except %2) union all (%2 except %1)"_L1.arg(states, others));
-}
-
-QString EnteredItems::SelectNew(const QString &own, const QString &states) const
-{
-    // What was changed back somewhere counts as changed in each copy. It comes all the same, unless it was deleted.
-    const QString keys = "(%1) union (%2 except %3 except %4)"_L1.arg(
-        SelectKeys("%1 except %2 except %3 except %4"_L1.arg(own, states, SelectKnown(), SelectSeen())),
-        SelectKeys(own), SelectKeys(states), SelectKeys(SelectSeen() + " where STATE = 0"_L1));
-    return m_isCustomer
-               ? "%1 union (select O_UID from ORDERTAB intersect select U_ID from %2USERTAB except select U_ID "
-                 "from USERTAB)"_L1.arg(keys, from) // quotations bring theirs
-               : keys;
-}
-
-QString EnteredItems::Keep(SqlSession &session, const QString &name, const QString &select) const
-{
-    session.Execute("drop table if exists "_L1 + name + GetName());
-    session.Execute("create local temporary table %1 as %2"_L1.arg(name + GetName(), select));
-    return "select * from "_L1 + name + GetName();
-}
-
-bool EnteredItems::Choose(SqlSession &session, const QString &keys) const
-{
-    return !session.Select(Keep(session, "CHOSEN_"_L1, keys))->IsEof(); // H2 would look for them again with each row
-}
-
-void EnteredItems::Take(SqlSession &session) const
-{
-    if (m_isCustomer) // who is deleted there stays for his quotations here
-        session.Execute("delete from CHOSEN_USERTAB where U_ID in (select O_UID from ORDERTAB) and U_ID not in (select "
-                        "U_ID from %1USERTAB)"_L1.arg(from));
-    for (const Part &part : m_parts) {
-        const QString chosen = " where (%1) in (%2)"_L1.arg(Join(part.key), SelectChosen());
-        session.Execute("delete from "_L1 + part.table + chosen);
-        session.Execute("insert into %1 (%2) select %2 from %3"_L1.arg(part.table, Join(part.fields + part.blobs),
-                                                                       from + part.table) +
-                        chosen);
+    const QString key = GetKey(), here = Kept("HERE_"_L1), known = SelectKnown();
+    Keep(session, "HERE_"_L1, SelectStates());
+    Keep(session, "THERE_"_L1, there);
+    Keep(session, "PAST_"_L1, known + " union "_L1 + seenThere);
+    Keep(session, "CHANGED_"_L1,
+         "%1 where STATE not in (%2 union %3 union %4)"_L1.arg(Kept("THERE_"_L1, key), here, known, SelectSeen()));
+    const auto changedByBoth = session.Select("%1 intersect %2 where STATE not in (%3)"_L1.arg(
+        Kept("CHANGED_"_L1, key), Kept("HERE_"_L1, key), Kept("PAST_"_L1)));
+    QStringList names;
+    session.EnterLevel(1);
+    for (; !changedByBoth->IsEof(); changedByBoth->Next()) {
+        if (m_isSingle)
+            session.Update("delete from CHANGED_"_L1 + GetName() + Where(m_parts.front().key),
+                           std::array{changedByBoth->Row()});
+        else
+            names << Rename(session, changedByBoth->Row());
     }
-}
+    session.LeaveLevel(1, true);
+    if (!names.isEmpty())
+        Keep(session, "HERE_"_L1, SelectStates());
 
-void EnteredItems::MakeKnown(SqlSession &session) const
-{
-    QStringList key = m_parts.front().key;
-    for (QString &field : key) // another edition can have longer ones
-        field = "cast(%1 as varchar) as %1"_L1.arg(field);
-    for (const auto name : {"KNOWN_"_L1, "SEEN_"_L1})
-        session.Execute("create table if not exists %1 as select %2,STATE from (%3) with no data"_L1.arg(
-            name + GetName(), Join(key), SelectStates()));
-}
-
-bool EnteredItems::HasSeen(SqlSession &session) const
-{
-    return HasTable(session, "SEEN_"_L1 + GetName());
-}
-
-QString EnteredItems::GetStamp(SqlSession &session) const
-{
-    return SelectValue(session, "select REMARKS from INFORMATION_SCHEMA.TABLES where TABLE_NAME = ?"_L1,
-                       {"KNOWN_"_L1 + GetName()});
-}
-
-void EnteredItems::SetStamp(SqlSession &session, const QString &stamp) const
-{
-    session.Execute("comment on table KNOWN_%1 is '%2'"_L1.arg(GetName(), stamp));
-}
-
-void EnteredItems::Remember(SqlSession &session, const QString &states) const
-{
+    const QString needed = m_isCustomer ? " or U_ID in (select O_UID from ORDERTAB where O_ID in (select O_ID from "
+                                          "OWN_ORDERTAB) except %1)"_L1.arg(Kept("THERE_"_L1, key))
+                                        : QString();
+    Keep(session, "OWN_"_L1, "%1 where STATE not in (%2)%3"_L1.arg(Kept("HERE_"_L1, "*"_L1), known, needed));
+    Keep(session, "GONE_"_L1,
+         "%1 where STATE not in (%2) and (%3) not in (%4)"_L1.arg(Kept("HERE_"_L1, key), Kept("OWN_"_L1), key,
+                                                                Kept("THERE_"_L1, key)));
+    session.EnterLevel(1);
+    AddSeen(session, "%1 except %2"_L1.arg(known, here));
+    Move(session);
     session.Execute("delete from KNOWN_"_L1 + GetName());
-    session.Execute("insert into KNOWN_%1 %2"_L1.arg(GetName(), states));
+    session.Execute("insert into KNOWN_%1 select STATE from (%2) where STATE not in (%3)"_L1.arg(
+        GetName(), SelectStates(), Kept("OWN_"_L1)));
+    session.LeaveLevel(1, true);
+    return names;
 }
 
-void EnteredItems::Forget(SqlSession &session, const QString &keys, const QString &kept) const
+bool EnteredItems::HasNews(SqlSession &session, const QString &seenThere) const
 {
-    session.Execute("delete from KNOWN_%1 where (%2) in (%3) and (%2,STATE) not in (%4)"_L1.arg(
-        GetName(), Join(m_parts.front().key), keys, kept));
+    QString news = "%1 except %2 except %3"_L1.arg(Kept("OWN_"_L1), Kept("THERE_"_L1), seenThere);
+    if (m_isOfOneUser)
+        news = "(%1) union (%2 intersect (%3))"_L1.arg(news, Kept("THERE_"_L1), SelectLost());
+    return !session.Select(news)->IsEof();
 }
 
-void EnteredItems::See(SqlSession &session, const QString &states) const
+void EnteredItems::Take(SqlSession &session, const QString &there, const QString &lostThere) const
 {
-    session.Execute("insert into SEEN_%1 select * from (%2) except %3"_L1.arg(GetName(), states, SelectSeen()));
+    const QString key = GetKey(), here = Kept("HERE_"_L1);
+    Keep(session, "HERE_"_L1, SelectStates());
+    Keep(session, "THERE_"_L1, there);
+    Keep(session, "CHANGED_"_L1,
+         "%1 where STATE not in (%2 union %3)"_L1.arg(Kept("THERE_"_L1, key), here, SelectSeen()));
+    Keep(session, "GONE_"_L1, "%1 where STATE in (%2)"_L1.arg(Kept("HERE_"_L1, key), lostThere));
+    session.EnterLevel(1);
+    Move(session);
+    AddSeen(session, Kept("THERE_"_L1));
+    session.LeaveLevel(1, true);
+}
+
+void EnteredItems::SetGiven(SqlSession &session) const
+{
+    session.EnterLevel(1);
+    if (m_isOfOneUser) {
+        session.Execute("delete from SEEN_"_L1 + GetName());
+        session.Execute("insert into KNOWN_%1 select STATE from (%2)"_L1.arg(GetName(), SelectOwn()));
+    } else {
+        AddSeen(session, "select STATE from (%1)"_L1.arg(SelectOwn()));
+    }
+    session.LeaveLevel(1, true);
+}
+
+void EnteredItems::AddSeen(SqlSession &session, const QString &states) const
+{
+    session.Execute("insert into SEEN_%1 %2 except %3"_L1.arg(GetName(), states, SelectSeen()));
+}
+
+void EnteredItems::Move(SqlSession &session) const
+{
+    const QString changed = Kept("CHANGED_"_L1, GetKey()), gone = Kept("GONE_"_L1, GetKey());
+    for (const Part &part : m_parts) {
+        const QString key = part.key.join(u',');
+        session.Execute("delete from %1 where (%2) in (%3 union %4)"_L1.arg(part.table, key, changed, gone));
+        if (session.Select(changed)->IsEof())
+            continue;
+        QStringList fields = part.fields + part.blobs;
+        const QStringList there = GetColumns(session, from + part.table).names;
+        fields.removeIf([&](const QString &field) { return !there.contains(field); });
+        session.Execute("insert into %1 (%2) select %2 from %3 where (%4) in (%5)"_L1.arg(
+            part.table, fields.join(u','), from + part.table, key, changed));
+    }
 }
 
 bool EnteredItems::IsTaken(SqlSession &session, const QStringList &key) const
@@ -212,20 +218,11 @@ QString EnteredItems::Rename(SqlSession &session, const QStringList &key) const
         session.Update("update ADDRESS set A_ID = cast(random_uuid() as varchar) where A_UID = ? and A_ID in "
                        "(select A_ID from %1ADDRESS)"_L1.arg(from),
                        std::array{newKey});
-    if (m_nameField.isEmpty() || m_nameField == quotationNumber)
-        return {};
     const Part &part = m_parts.front();
-    return SelectValue(session, "select %1 from %2"_L1.arg(m_nameField, part.table) + Where(part.key), newKey);
-}
-
-QStringList EnteredItems::GiveOwnNumbers(SqlSession &session) const
-{
-    if (m_nameField != quotationNumber)
-        return {};
-    const QString known = "(select O_ID from KNOWN_ORDERTAB)"_L1, number = "O_DISPID || '-' || left(O_ID, 4)"_L1;
-    const QString taken =
-        " where O_ID not in %1 and O_DISPID in (select O_DISPID from ORDERTAB where O_ID in %1)"_L1.arg(known);
-    const QStringList numbers = SelectColumn(session, "select "_L1 + number + " from ORDERTAB"_L1 + taken);
-    session.Execute("update ORDERTAB set O_DISPID = "_L1 + number + taken);
-    return numbers;
+    if (part.table == "ORDERTAB"_L1)
+        session.Update("update ORDERTAB set O_DISPID = O_DISPID || '-' || left(O_ID, 4)"_L1 + Where(part.key),
+                       std::array{newKey});
+    return m_nameField.isEmpty()
+               ? QString()
+               : SelectValue(session, "select %1 from %2"_L1.arg(m_nameField, part.table) + Where(part.key), newKey);
 }

@@ -1,62 +1,47 @@
 #pragma once
 
-#include "db/model/database_description.h"
 #include "dbbackends/sql_session.h"
 
-// One kind of what users of a viewer enter, such as quotations, and how what has changed in one H2 database comes into
-// another. The rows of an item have the same key, as a quotation and its positions do, and are always taken as a whole.
-// The other database's tables are linked into this one, with "FROM_" before their names.
+// One kind of what users of a viewer enter, such as quotations, as it lies in one H2 database. The rows of an item have
+// the same key, as a quotation and its positions do, and are always taken as a whole. Each state of an item has a
+// checksum, so lists of states tell what has come from where, and name nobody and nothing.
+//
+// The tables of another database are linked into this one, with "FROM_" before their names.
 class EnteredItems
 {
 public:
     inline static const QString from = QStringLiteral("FROM_");
 
-    // All kinds of which the description has tables.
-    static std::vector<EnteredItems> Describe(const TVakDataBaseDescription &description);
+    // All kinds of which the database has tables.
+    static std::vector<EnteredItems> Describe(SqlSession &session);
 
     const QString &GetName() const { return m_parts.front().table; }
     QStringList GetTables() const;
-    // Fields that only one side has are left alone.
-    void KeepFields(const QString &table, const QStringList &present);
+    bool IsOfOneUser() const { return m_isOfOneUser; } // nobody else sees them, as a basket
 
-    // The keys of all items, each with a number that changes with it.
+    // Two lists of states lie beside the tables: those that came from the other database and are here as they came, and
+    // those that need not come again.
+    void MakeLists(SqlSession &session) const;
+    bool HasLists(SqlSession &session) const;
+    QString SelectSeen() const { return "select STATE from SEEN_"_L1 + GetName(); }
+    // The keys of all items, each with the checksum of its state.
     QString SelectStates() const;
-    // The same as the other database had them once.
-    QString SelectKnown() const { return "select * from KNOWN_"_L1 + GetName(); }
-    // What the user has entered, and what he has changed or deleted since, here or in another copy. Deleted ones have
-    // the state 0, too.
-    QString SelectOwn() const { return "%1 except %2"_L1.arg(SelectStates(), SelectKnown()); }
-    QString SelectLost() const;
-    QString SelectKeys(const QString &states) const;
-    // The keys of those that differ between two such selects.
-    QString SelectChanged(const QString &states, const QString &others) const;
-    // The keys of what has been entered in the other database and never was here.
-    QString SelectNew(const QString &own, const QString &states) const;
-    // Keeps what is selected for as long as the session lives, and returns a select of that.
-    QString Keep(SqlSession &session, const QString &name, const QString &select) const;
+    // Those that did not come from the other database, or were changed since.
+    QString SelectOwn() const { return "select * from (%1) where STATE not in (%2)"_L1.arg(SelectStates(), SelectKnown()); }
+    // Of what came and is gone here.
+    QString SelectLost() const { return "%1 except select STATE from (%2)"_L1.arg(SelectSeen(), SelectStates()); }
 
-    // Those with the selected keys, for as long as the session lives. False when there are none.
-    bool Choose(SqlSession &session, const QString &keys) const;
-    QString SelectChosen() const { return "select * from CHOSEN_"_L1 + GetName(); }
-    // Gives the chosen ones the form that they have in the other database, but a quotation keeps its customer. To be
-    // called within a transaction.
-    void Take(SqlSession &session) const;
-    // What the other database had, with a text that tells its state.
-    void MakeKnown(SqlSession &session) const;
-    QString GetStamp(SqlSession &session) const;
-    void SetStamp(SqlSession &session, const QString &stamp) const;
-    void Remember(SqlSession &session, const QString &states) const;
-    // Those with these keys, but for some of their states.
-    void Forget(SqlSession &session, const QString &keys, const QString &kept) const;
-    // What the user has had does not come again from another copy. The catalogue keeps that of all who have entered
-    // something in it, for its next editions.
-    bool HasSeen(SqlSession &session) const;
-    QString SelectSeen() const { return "select * from SEEN_"_L1 + GetName(); }
-    void See(SqlSession &session, const QString &states) const;
-    // Gives an item a key that is free here and there. Returns its name for people, if that stays as it is.
-    QString Rename(SqlSession &session, const QStringList &key) const;
-    // Quotations that only this database has get another number where the others use it, too. Returns the new ones.
-    QStringList GiveOwnNumbers(SqlSession &session) const;
+    // Takes what has changed in the other database since both met, deletions too. What has changed here stays, and lies
+    // beside theirs where both have changed the same. Returns the names of such items for people.
+    //   there: a select of the states that it has; seenThere: of those that it has had from others.
+    QStringList Join(SqlSession &session, const QString &there, const QString &seenThere) const;
+    // After that: whether the other one lacks something that it never had.
+    bool HasNews(SqlSession &session, const QString &seenThere) const;
+    // Takes what is selected there and never came before. What is lost there goes here, too.
+    void Take(SqlSession &session, const QString &there, const QString &lostThere) const;
+    // After that, in the other database: its own need not come back. Baskets are shared from now on.
+    void SetGiven(SqlSession &session) const;
+    void AddSeen(SqlSession &session, const QString &states) const;
 
 private:
     struct Part {
@@ -66,9 +51,19 @@ private:
         QStringList blobs;
     };
 
+    QString GetKey() const { return m_parts.front().key.join(u','); }
+    QString SelectKnown() const { return "select STATE from KNOWN_"_L1 + GetName(); }
+    // Keeps what is selected for as long as the session lives: H2 would look for it again with each row.
+    void Keep(SqlSession &session, const QString &list, const QString &select) const;
+    QString Kept(const QString &list, const QString &fields = QStringLiteral("STATE")) const;
+    // Items with the keys in CHANGED_ get the form that they have in the other database, those in GONE_ go.
+    void Move(SqlSession &session) const;
+    QString Rename(SqlSession &session, const QStringList &key) const;
     bool IsTaken(SqlSession &session, const QStringList &key) const;
 
     std::vector<Part> m_parts;
     QString m_nameField; // by which people know them
-    bool m_isCustomer = false;
+    bool m_isOfOneUser = false;
+    bool m_isSingle = false;   // each user has but one
+    bool m_isCustomer = false; // who is gone in the other database stays here for what the user has quoted to him
 };

@@ -367,6 +367,14 @@ SqlSession &TVakDbsDataBaseH2::Open(Database &database, bool write)
     if (database.session && (database.openForWrite || !write))
         return *database.session;
 
+    OpenFiles(database, write);
+    if (&database == &m_place && m_userTables)
+        m_userTables->Show();
+    return *database.session;
+}
+
+void TVakDbsDataBaseH2::OpenFiles(Database &database, bool write)
+{
     if (m_opening) // a window is painted while the program waits
         throw CVException(TranslateWideText(u"!!Datenbank ist belegt"_s));
     const QScopedValueRollback opening(m_opening, true);
@@ -389,7 +397,6 @@ SqlSession &TVakDbsDataBaseH2::Open(Database &database, bool write)
     database.wasWritten = database.wasWritten || database.openForWrite;
     database.lastUse.start();
     m_lastLook.start(); // who has waited gets something done
-    return *database.session;
 }
 
 // The last whole state of a damaged file. Once a user who may write has agreed, it is the last state for all.
@@ -565,7 +572,7 @@ bool TVakDbsDataBaseH2::IsReplaced()
 
 void TVakDbsDataBaseH2::GiveWay(bool alsoWhenIdle)
 {
-    if (GetLevel() > 0)
+    if (GetLevel() > 0 || (m_userTables && m_userTables->IsJoining()))
         return;
     const bool looksForOthers = alsoWhenIdle || !m_lastLook.isValid() || m_lastLook.hasExpired(lookIntervalMs);
     if (looksForOthers)

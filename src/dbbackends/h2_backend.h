@@ -96,6 +96,7 @@ private:
     void Prepare(Database &database);
     void LookAtRights();
     SqlSession &Open(Database &database, bool write);
+    void OpenFiles(Database &database, bool write);
     // The same for the files: true when the database must be opened for writing, even if it shall only be read.
     bool LockFiles(Database &database, bool write);
     static QString GetFile(const Database &database);

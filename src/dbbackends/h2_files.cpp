@@ -71,7 +71,12 @@ bool HasTable(SqlSession &session, const QString &table)
                 ->IsEof();
 }
 
-static QString Quoted(const QString &text)
+ResultSet::Columns GetColumns(SqlSession &session, const QString &table)
+{
+    return session.Select(u"select * from %1 where 1=2"_s.arg(table))->GetColumns();
+}
+
+QString Quoted(const QString &text)
 {
     return u'\'' + QString(text).replace(u'\'', u"''"_s) + u'\'';
 }

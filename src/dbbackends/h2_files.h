@@ -19,6 +19,8 @@ void CopyDatabase(const QString &file, const QString &newFile);
 bool HasJustChanged(const QString &file);
 
 bool HasTable(SqlSession &session, const QString &table);
+ResultSet::Columns GetColumns(SqlSession &session, const QString &table);
+QString Quoted(const QString &text); // as a text in a statement
 // Makes a table of another database visible in the session, for reading.
 void LinkTable(SqlSession &session, const QString &name, const QString &table, const QString &url,
                const QString &password);

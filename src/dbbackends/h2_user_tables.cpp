@@ -1,14 +1,13 @@
 #include "dbbackends/h2_user_tables.h"
 
 #include "base/file_system.h"
-#include "base/ini_files.h"
 #include "base/path_map.h"
 #include "base/shared_file.h"
-#include "base/system_environment.h"
 #include "base/translation.h"
 #include "base/user_interaction.h"
 #include "base/wide_text.h"
 #include "config/config_facade.h"
+#include "config/medium_identity.h"
 #include "config/user_folder.h"
 #include "db/model/table_names.h"
 #include "dbbackends/h2_files.h"
@@ -17,6 +16,11 @@
 
 namespace
 {
+// Former editions of which he does not want to see here what was entered in them: this folder and theirs.
+const Setting<QStringList> declinedEditions{u"USER\\Entries\\Declined"_s};
+// Where he was told that only he sees what he enters.
+const Setting<QString> privateCopy{u"USER\\Entries\\Private"_s};
+
 // Those for an intranet show the catalogue of their author, and are used like that.
 bool HasOwnData(TVakConfig &medium, const QString &dataFolder)
 {
@@ -36,47 +40,46 @@ QString GetStamp(const QString &file)
     return QString::number(FileStamp::Of(file).modified);
 }
 
-std::vector<QStringList> SelectAll(SqlSession &session, const QString &sql)
+const QString refused = u"REFUSED"_s; // in his own file: states that he wants to keep for himself, and in which copy
+
+// Which state of another database is in this one.
+const QString markTable = u"JOINED"_s;
+
+QString GetMark(SqlSession &session)
 {
-    std::vector<QStringList> all;
-    for (const auto rows = session.Select(sql); !rows->IsEof(); rows->Next())
-        all.push_back(rows->Row());
-    return all;
+    return HasTable(session, markTable) ? SelectValue(session, u"select STATE from "_s + markTable) : QString();
 }
 
-// In the user's own folder, for the copy with these data. When their folder was made stays when it gets another name.
-QString FindPlace(TVakConfig &config, const QString &data)
+void SetMark(SqlSession &session, const QString &mark)
 {
-    const qint64 made = QFileInfo(PathMap::ToNative(data)).birthTime().toMSecsSinceEpoch();
-    return config.GetCatalogUserDirectory() + u"\\Waiting\\"_s +
-           (made > 0 ? QString::number(made) : QString::number(TextChecksum(UpperCaseText(data)), 16));
+    session.Execute(u"create table if not exists %1 (STATE varchar)"_s.arg(markTable));
+    session.Execute(u"delete from "_s + markTable);
+    session.Execute(u"insert into %1 values (%2)"_s.arg(markTable, Quoted(mark)));
 }
 
-const QString discs = u"Discs"_s; // the place that all of them have in common
-
-// Of a place: the path of its copy, and others by their names: whether what he has entered there shall appear here, and
-// in which state it came.
-const QString notesFile = u"\\Copy.ini"_s;
-const QString copySection = u"Copy"_s, pathKey = u"Path"_s, answers = u"Appears"_s, received = u"Received"_s,
-              returned = u"Returned"_s; // the state that a later copy at this path has taken into the catalogue
-TMsgDlgBtn AskWhetherToShow(QStringList paths, const QString &present, bool isPrivate)
+TMsgDlgBtn Ask(const QString &question)
 {
-    for (QString &path : paths) {
-        if (path == present)
-            path = TranslateWideText(u"!!der früheren Kopie an dieser Stelle"_s);
-    }
-    paths.removeDuplicates(); // of editions that followed each other there
-    const QString question =
-        TranslateWideText(u"!!Sie haben in einer anderen Kopie dieses Katalogs etwas eingetragen, "
-                          "zum Beispiel Notizen oder Bestellungen. Soll es auch hier erscheinen?"_s);
-    const QString effect = TranslateWideText(isPrivate ? u"!!Andere sehen es erst, wenn Sie hier schreiben dürfen."_s
-                                                       : u"!!Dann können es alle sehen, die diese Kopie benutzen."_s);
-    return MessageDialogOwned(question + u' ' + effect + u"\r\n\r\n"_s +
-                                  TranslateWideText(u"!!Eingetragen haben Sie es in:"_s) + u"\r\n"_s +
-                                  paths.join(u"\r\n"_s),
-                              mtConfirmation, {mbYes, mbNo, mbCancel}, mbCancel);
+    return MessageDialogOwned(question, mtConfirmation, {mbYes, mbNo, mbCancel}, mbCancel);
 }
 } // namespace
+
+struct H2UserTables::Former {
+    QString folder;
+    QString contentTime;
+    std::list<Database> databases; // one for all tables, or two as here
+
+    Database &GetDatabase(const Database &shared)
+    {
+        return shared.name == databases.back().name ? databases.back() : databases.front();
+    }
+    QString GetState() const // for people, and by its files
+    {
+        QString state = UniExtractFileName(folder);
+        for (const Database &database : databases)
+            state += u'|' + GetStamp(H2UserTables::GetFile(database));
+        return state;
+    }
+};
 
 H2UserTables::H2UserTables(TVakDbsDataBaseH2 &catalogue)
     : m_catalogue(catalogue), m_config(catalogue.GetConfig()), m_place(catalogue.m_place),
@@ -87,6 +90,7 @@ H2UserTables::H2UserTables(TVakDbsDataBaseH2 &catalogue)
     m_tables = TablesOfUsers;
     m_tables.removeIf([&](const QString &table) { return !description->HasTable(table); });
     m_entries.folder = UniExtractFileDir(m_config.GetMainConfigFile()) + UserFolder::sharedEntries;
+    m_place.folder = m_config.GetCatalogUserDirectory() + u"\\Waiting"_s;
 }
 
 bool H2UserTables::IsViewer(TVakConfig &config)
@@ -96,7 +100,7 @@ bool H2UserTables::IsViewer(TVakConfig &config)
 
 bool H2UserTables::IsWaiting(const QString &table) const
 {
-    return !IsDisc() && &m_catalogue.DatabaseOf(table) == &m_place;
+    return m_isBehind || &m_catalogue.DatabaseOf(table) == &m_place;
 }
 
 TVakDbsDataBaseH2::Database &H2UserTables::GetShared(const QString &table) const
@@ -104,14 +108,16 @@ TVakDbsDataBaseH2::Database &H2UserTables::GetShared(const QString &table) const
     return m_entries.lock ? m_entries : m_config.IsUserDataTable(table) ? m_catalogue.m_local : m_catalogue.m_data;
 }
 
+std::vector<TVakDbsDataBaseH2::Database *> H2UserTables::ListShared() const
+{
+    if (m_entries.lock)
+        return {&m_entries};
+    return {&m_catalogue.m_local, &m_catalogue.m_data};
+}
+
 bool H2UserTables::IsDisc() const
 {
     return m_isMedium && !m_entries.lock && IsOnDisc(m_catalogue.m_data.folder);
-}
-
-bool H2UserTables::IsAllReadOnly() const
-{
-    return std::ranges::all_of(m_tables, [this](const QString &name) { return GetShared(name).readOnly; });
 }
 
 bool H2UserTables::LacksEntries(const QString &table) const
@@ -124,53 +130,48 @@ void H2UserTables::Find(const QString &table, bool write)
     const Database &present = m_catalogue.DatabaseOf(table);
     const bool isOwnFile = &present == &m_place || &present == &m_entries;
     const bool isKnown = isOwnFile || !m_nextLook.hasExpired();
-    const bool staysOpen = present.session && (present.openForWrite || (!write && isKnown));
-    if (m_isBusy || m_catalogue.m_opening || staysOpen || !m_tables.contains(table))
+    const bool mustTell = write && &present == &m_place && !m_isTold;
+    const bool staysOpen = present.session && !mustTell && (present.openForWrite || (!write && isKnown));
+    if (m_isBusy || m_isJoining || m_catalogue.m_opening || staysOpen || !m_tables.contains(table))
         return;
     const QScopedValueRollback busy(m_isBusy, true);
     m_nextLook.setRemainingTime(300);
-    FindFiles();
+    if (m_isMedium)
+        FindFile(m_entries);
     if (m_place.lock)
         m_catalogue.LookAtRights();
-    const bool isReadOnly = GetShared(table).readOnly;
-    const auto canReturn = [this](const QString &name) {
-        return &m_catalogue.DatabaseOf(name) == &m_place && !GetShared(name).readOnly;
-    };
-    const bool mustExchange = !std::exchange(m_isReceived, true) || std::ranges::any_of(m_tables, canReturn);
+    QStringList readOnly = m_tables;
+    readOnly.removeIf([this](const QString &name) { return !GetShared(name).readOnly; });
     const auto choose = [&] {
         for (const QString &name : std::as_const(m_tables))
             m_catalogue.m_databaseOf[name] = m_place.lock && GetShared(name).readOnly ? &m_place : &GetShared(name);
     };
-    choose(); // windows can show something while the user is asked
-    if (const QStringList others = mustExchange ? ChooseOthers() : QStringList();
-        !others.isEmpty() || (mustExchange && m_place.lock))
-        Exchange(table, others);
-    if (write && (isReadOnly ? !m_place.lock : LacksEntries(table))) {
+    if (m_readOnly != readOnly) {
+        m_readOnly = readOnly;
+        choose(); // windows can show something while the user is asked
+        TakeFromFormer(table);
+        m_catalogue.Close(m_place); // to be shown with what has come
+        m_place.lock.reset();
+        m_state.clear();
+        FindFile(m_place);
+        choose();
+        GiveOwn(table);
+    }
+    FindFile(m_place);
+    const bool isReadOnly = GetShared(table).readOnly;
+    if (write && (isReadOnly ? !m_place.lock : LacksEntries(table)))
         Make(isReadOnly ? m_place : m_entries);
+    m_isTold = m_isTold || (write && isReadOnly);
+    if (write && isReadOnly != (m_config.Read(privateCopy) == GetPath())) {
+        m_config.Write(privateCopy, isReadOnly ? GetPath() : QString());
         if (isReadOnly && !IsDisc())
-            m_news = TranslateWideText(u"!!Dieser Katalog ist schreibgeschützt. Was Sie eintragen, sehen nur Sie, bis "
-                                       "er sich wieder beschreiben lässt."_s);
+            m_news = TranslateWideText(u"!!Dieser Katalog ist schreibgeschützt. Was Sie eintragen, sehen nur Sie, und "
+                                       "was Sie löschen, fehlt nur Ihnen, bis er sich wieder beschreiben lässt."_s);
     }
     choose();
     if (&present != &m_catalogue.DatabaseOf(table))
         m_catalogue.ForgetFieldInfos();
     Tell();
-}
-
-void H2UserTables::FindFiles()
-{
-    if (m_isMedium)
-        FindFile(m_entries);
-    const QString &data = m_catalogue.m_data.folder;
-    const QString folder =
-        IsDisc() ? m_config.GetCatalogUserDirectory() + u"\\Waiting\\"_s + discs : FindPlace(m_config, data);
-    if (folder != m_place.folder && UniDirectoryExists(data)) { // another copy can come in its place meanwhile
-        m_catalogue.Close(m_place);
-        m_place.lock.reset();
-        m_place.folder = folder;
-        m_isReceived = false;
-    }
-    FindFile(m_place);
 }
 
 void H2UserTables::FindFile(Database &database)
@@ -187,13 +188,15 @@ void H2UserTables::FindFile(Database &database)
     try {
         m_catalogue.Open(database, false);
     } catch (const std::exception &e) {
-        OfferNewFile(database, e);
+        if (!m_unreadable.contains(GetFile(database)))
+            OfferNewFile(database, e);
         return FindFile(database);
     }
     if (&database == &m_entries && !database.readOnly)
         Adapt(database);
 }
 
+// Until the user wants one, the catalogue shows what it brings. Whoever wants no older state of it wants no empty one.
 // Until the user wants one, the catalogue shows what it brings. Whoever wants no older state of it wants no empty one.
 void H2UserTables::OfferNewFile(Database &database, const std::exception &reason)
 {
@@ -217,15 +220,15 @@ void H2UserTables::Make(Database &database)
     UniForceDirectories(database.folder);
     TH2LockObject lock(database.folder, database.name, false, true);
     lock.LockForWrite();
-    if (IsExistingFile(GetFile(database))) { // somebody else was quicker, or it cannot be read
+    m_unreadable.remove(GetFile(database));
+    if (IsExistingFile(GetFile(database))) { // somebody else was quicker, or it could not be read
         lock.Release();
         m_catalogue.Prepare(database);
         m_catalogue.Open(database, true);
         Adapt(database);
-        m_unreadable.remove(GetFile(database));
         return;
     }
-    const auto held = Hold();
+    const QScopedValueRollback joining(m_isJoining, true);
     // It gets its name when it is complete.
     Database made{u"TSLocalNew"_s};
     made.folder = database.folder;
@@ -238,242 +241,25 @@ void H2UserTables::Make(Database &database)
     m_catalogue.Prepare(made);
     m_catalogue.Open(made, true);
     Adapt(made);
-    Receive(made);
+    if (&database == &m_entries) {
+        for (Database *shared : ListShared()) { // what the medium brings
+            m_catalogue.Open(*shared, false);
+            Join(made, *shared, *shared, Way::Give);
+        }
+    }
     m_catalogue.Close(made);
-    if (&database == &m_place)
-        NotePath();
     RenameDatabase(GetFile(made), GetFile(database));
     m_catalogue.Prepare(database);
-}
-
-void H2UserTables::NotePath() const
-{
-    TBigIniFile notes(m_place.folder + notesFile, true);
-    if (notes.ReadString(copySection, pathKey) != GetPath())
-        notes.WriteString(copySection, pathKey, GetPath());
-    notes.Finish();
-}
-
-// Those with something new for this copy. Asks until he says Yes or No.
-QStringList H2UserTables::ChooseOthers()
-{
-    const QString places = UniExtractFileDir(m_place.folder) + u'\\', own = UniExtractFileName(m_place.folder);
-    const auto readNotes = [&](const QString &name) {
-        return std::make_unique<const TBigIniFile>(places + name + notesFile);
-    };
-    const auto getFile = [&](const QString &name) { return places + name + u'\\' + m_place.name + u".mv.db"_s; };
-    const bool isPrivate = IsAllReadOnly();
-    if (m_place.lock)
-        NotePath(); // it may have got another name
-    TBigIniFile notes(m_place.folder + notesFile, true);
-    QStringList names = FindFoldersByMode(places, RelativeTopOnly);
-    names.removeIf([&](const QString &name) {
-        return name == own || !IsExistingFile(getFile(name)) ||
-               readNotes(name)->ReadString(copySection, returned) == GetStamp(getFile(name));
-    });
-    std::ranges::sort(names, std::greater()); // later editions have got what is in the earlier ones
-    for (const QString &name : std::as_const(names)) {
-        const auto other = readNotes(name);
-        // The next edition in the place of the former, or a backup, has been made since he used that.
-        const bool isNext =
-            isPrivate && other->ReadString(copySection, pathKey) == GetPath() &&
-            own.toLongLong() > QFileInfo(PathMap::ToNative(getFile(name))).lastModified().toMSecsSinceEpoch();
-        const bool isShared = IsDisc() && other->ReadBool(answers, own, false); // he has said so there
-        if (notes.ValueExists(answers, name) || !(isNext || isShared))
-            continue;
-        notes.WriteBool(answers, name, true);
-        for (const QString &one : isNext ? other->ReadSection(answers) : QStringList()) {
-            if (!notes.ValueExists(answers, one))
-                notes.WriteBool(answers, one, other->ReadBool(answers, one, false));
-        }
-    }
-    TMsgDlgBtn answer = mbYes;
-    for (const QString &name : std::as_const(names)) {
-        if (notes.ValueExists(answers, name) || answer != mbYes ||
-            notes.ReadString(received, name) == GetStamp(getFile(name)))
-            continue;
-        if (!HasNews(places + name)) {
-            notes.WriteString(received, name, GetStamp(getFile(name)));
-            continue;
-        }
-        QStringList group = names, paths; // those that go with it
-        group.removeIf([&](const QString &one) {
-            return notes.ValueExists(answers, one) || !(one == name || readNotes(name)->ValueExists(received, one) ||
-                                                        readNotes(one)->ValueExists(received, name));
-        });
-        for (const QString &one : std::as_const(group))
-            paths << readNotes(one)->ReadString(copySection, pathKey);
-        CloseAll(); // nobody waits for the answer
-        answer = AskWhetherToShow(paths, GetPath(), isPrivate);
-        for (const QString &one : answer == mbCancel ? QStringList() : group)
-            notes.WriteBool(answers, one, answer == mbYes);
-    }
-    if (notes.Changed())
-        UniForceDirectories(m_place.folder);
-    notes.Finish();
-    names.removeIf([&](const QString &name) {
-        return !notes.ReadBool(answers, name, false) ||
-               (isPrivate && notes.ReadString(received, name) == GetStamp(getFile(name)));
-    });
-    return names;
-}
-
-// Whether a place of another copy holds something that has never been in this one. So nobody is asked in vain.
-bool H2UserTables::HasNews(const QString &folder)
-{
-    Database place{m_place.name};
-    place.folder = folder;
-    const auto close = qScopeGuard([&] { m_catalogue.Close(place); });
-    const auto isNew = [&](EnteredItems &items) {
-        Database &own = m_place.lock ? m_place : GetShared(items.GetName());
-        SqlSession &present = m_catalogue.Open(own, false);
-        if (!HasTable(*place.session, items.GetName()))
-            return false;
-        if (!Link(*place.session, items, own, false))
-            return !place.session->Select(items.SelectOwn())->IsEof();
-        const QString had = items.SelectStates() + (items.HasSeen(present) ? u" union "_s + items.SelectSeen() : u""_s);
-        const QString known = LinkSelect(*place.session, own, had);
-        return !place.session->Select(items.SelectOwn() + u" except "_s + known)->IsEof();
-    };
-    const auto held = Hold();
-    try {
-        if (m_place.lock && m_place.folder < folder) // the order in which Exchange takes them
-            m_catalogue.Open(m_place, false);
-        m_catalogue.Prepare(place);
-        m_catalogue.Open(place, false);
-        auto kinds = EnteredItems::Describe(*m_config.GetDataBaseDescription());
-        return std::ranges::any_of(kinds, isNew);
-    } catch (const std::exception &) { // told once it is needed
-        return true;
-    }
-}
-
-void H2UserTables::Exchange(const QString &table, const QStringList &others)
-{
-    CloseAll();
-    const auto held = Hold();
-    std::list<Database> places; // of the others
-    const auto finish = qScopeGuard([&] {
-        for (Database &place : places)
-            m_catalogue.Close(place);
-    });
-    const auto tellFailure = [&](const Database &place, const std::exception &e) {
-        m_news = TranslateWideText(u"!!Was Sie selbst eingetragen haben und was im Katalog dazugekommen ist, ließ "
-                                   "sich nicht verbinden. Nichts ist verloren, und beim nächsten Öffnen wird es "
-                                   "wieder versucht:"_s) +
-                 u"\r\n\r\n"_s + PathMap::ToNative(place.folder) + u"\r\n"_s + GetExceptionTextW(e);
-    };
-    try {
-        if (!m_place.lock)
-            Make(m_place);
-        if (LacksEntries(table))
-            Make(m_entries);
-        // A window with one of the others may want this one, so all take them in one order, and begin with none.
-        CloseAll();
-        const QString own = UniExtractFileName(m_place.folder);
-        QStringList names = others + QStringList(own);
-        names.sort();
-        for (const QString &name : std::as_const(names)) {
-            if (name == own) {
-                m_catalogue.Open(m_place, true);
-                continue;
-            }
-            Database &place = places.emplace_back(m_place.name);
-            place.folder = UniExtractFileDir(m_place.folder) + u'\\' + name;
-            m_catalogue.Prepare(place);
-            try {
-                m_catalogue.Open(place, true);
-            } catch (const std::exception &e) { // the one of this copy works without it
-                tellFailure(place, e);
-                places.pop_back();
-            }
-        }
-        Adapt(m_place);
-        for (const QString &name : std::as_const(m_tables)) // from now on nobody else changes anything there
-            m_catalogue.Open(GetShared(name), !GetShared(name).readOnly);
-        Join(places);
-        Receive(m_place);
-        if (IsAllReadOnly())
-            return;
-        GiveBack();
-        if (std::ranges::none_of(m_tables, [this](const QString &name) { return GetShared(name).readOnly; }))
-            DeletePlace();
-        else
-            Receive(m_place); // now both have the same
-    } catch (const std::exception &e) {
-        CloseAll();                                                // after a full disk nothing can be read otherwise
-        if (!others.isEmpty() || IsExistingFile(GetFile(m_place))) // else another window of the user was quicker
-            tellFailure(m_place, e);
-    }
-}
-
-// This needs no order of the places, and another time changes nothing: all learn first what he has changed or deleted
-// in any of them.
-void H2UserTables::Join(std::list<Database> &places)
-{
-    if (places.empty())
-        return;
-    TBigIniFile notes(m_place.folder + notesFile, true);
-    for (const EnteredItems &items : EnteredItems::Describe(*m_config.GetDataBaseDescription())) {
-        items.MakeKnown(*m_place.session);
-        items.See(*m_place.session, items.SelectLost());
-    }
-    std::vector<std::pair<std::unique_ptr<TJDBCConnection>, std::vector<EnteredItems>>> links;
-    for (Database &place : places) {
-        auto &[session, kinds] = links.emplace_back(m_catalogue.OpenSession(m_place, true),
-                                                    EnteredItems::Describe(*m_config.GetDataBaseDescription()));
-        std::erase_if(kinds, [&](EnteredItems &items) {
-            if (!Link(*session, items, place))
-                return true;
-            items.MakeKnown(*session);
-            items.MakeKnown(*place.session);
-            items.See(*place.session, items.SelectOwn());
-            items.Keep(*session, u"OWN_"_s, LinkSelect(*session, place, items.SelectOwn()));
-            items.See(*session, items.Keep(*session, u"LOST_"_s, LinkSelect(*session, place, items.SelectLost())));
-            return false;
-        });
-    }
-    auto place = places.begin();
-    for (const auto &[session, kinds] : links) {
-        const QString name = UniExtractFileName(place->folder);
-        for (const EnteredItems &items : kinds)
-            JoinItems(*session, items);
-        m_catalogue.Close(*place);
-        const QString state = GetStamp(GetFile(*place));
-        notes.WriteString(received, name, state);
-        TBigIniFile other(place->folder + notesFile, true);
-        if (!IsAllReadOnly() && other.ReadString(copySection, pathKey) == GetPath())
-            other.WriteString(copySection, returned, state);
-        other.Finish();
-        ++place;
-    }
-    notes.Finish();
-}
-
-void H2UserTables::JoinItems(SqlSession &session, const EnteredItems &items)
-{
-    const QString own = u"select * from OWN_"_s + items.GetName(), lost = u"select * from LOST_"_s + items.GetName();
-    const QString here = items.Keep(session, u"HERE_"_s, items.SelectStates());
-    if (!items.Choose(session, items.SelectNew(own, here)))
-        return;
-    items.SetStamp(session, {}); // where the catalogue has others of these, they come again beside his
-    const QString changedByBoth = u"(%1) intersect (%2)"_s.arg(
-        items.SelectChosen(), items.SelectKeys(u"%1 except %2 except %3"_s.arg(here, items.SelectKnown(), lost)));
-    session.EnterLevel(1);
-    for (const QStringList &key : SelectAll(session, changedByBoth))
-        m_copies << items.Rename(session, key);
-    items.Take(session);
-    items.Forget(session, items.SelectChosen(), lost);
-    items.See(session, own);
-    m_copies << items.GiveOwnNumbers(session);
-    session.LeaveLevel(1, true);
 }
 
 // Fields that another edition has in addition stay, and nothing is cut.
 void H2UserTables::Adapt(Database &database)
 {
     const auto description = m_config.GetDataBaseDescription();
+    const bool isShared = &database == &m_catalogue.m_local || &database == &m_catalogue.m_data;
     for (const QString &name : std::as_const(m_tables)) {
+        if (isShared && &GetShared(name) != &database)
+            continue;
         const TVakDataBaseTable &table = *description->FindTable(name);
         if (!HasTable(m_catalogue.Open(database, false), name)) {
             for (const QString &sql : m_catalogue.GetCreateTableSql(table, nullptr))
@@ -494,121 +280,295 @@ void H2UserTables::Adapt(Database &database)
     }
 }
 
-void H2UserTables::Receive(const Database &target)
+// Of what lies in the shared databases. Where he may write it changes by itself.
+QString H2UserTables::GetState() const
 {
-    const WaitCursor cursor;
-    const auto session = m_catalogue.OpenSession(target, true);
-    for (EnteredItems &items : EnteredItems::Describe(*m_config.GetDataBaseDescription())) {
-        Database &other = GetShared(items.GetName());
-        m_catalogue.Open(other, false);
-        items.MakeKnown(*session);
-        const QString stamp = GetStamp(TVakDbsDataBaseH2::GetFile(other));
-        if (items.GetStamp(*session) == stamp || !Link(*session, items, other))
-            continue;
-        if (items.HasSeen(*other.session))
-            items.See(*session, LinkSelect(*session, other, items.SelectSeen() + u" union "_s + items.SelectLost()));
-        ReceiveItems(*session, items, LinkSelect(*session, other, items.SelectStates()));
-        items.SetStamp(*session, stamp);
-    }
+    QStringList states;
+    for (const Database *shared : ListShared())
+        states << (shared->readOnly ? GetStamp(GetFile(*shared)) : shared->folder);
+    return states.join(u'|');
 }
 
-void H2UserTables::ReceiveItems(SqlSession &session, const EnteredItems &items, const QString &states)
+void H2UserTables::Show()
 {
-    const QString known = items.SelectKnown(), there = items.Keep(session, u"THERE_"_s, states);
-    if (!items.Choose(session, items.SelectChanged(there, known)))
+    if (m_isJoining || !UniDirectoryExists(m_catalogue.m_data.folder)) // its share has gone
         return;
-    const QString here = items.Keep(session, u"HERE_"_s, items.SelectStates());
-    const QString changedByBoth = u"(%1) intersect (%2) intersect (%3)"_s.arg(
-        items.SelectChosen(), items.SelectChanged(here, known), items.SelectChanged(here, there));
-    session.EnterLevel(1);
-    for (const QStringList &key : SelectAll(session, changedByBoth))
-        m_copies << items.Rename(session, key);
-    items.Take(session);
-    items.Remember(session, there);
-    m_copies << items.GiveOwnNumbers(session);
-    session.LeaveLevel(1, true);
-}
-
-void H2UserTables::GiveBack()
-{
-    const auto description = m_config.GetDataBaseDescription();
-    for (EnteredItems &items : EnteredItems::Describe(*description)) {
-        Database &shared = GetShared(items.GetName());
-        if (shared.readOnly)
-            continue;
-        const auto session = m_catalogue.OpenSession(shared, true);
-        for (const QString &table : items.GetTables()) {
-            if (HasTable(*session, table))
-                continue;
-            for (const QString &sql : m_catalogue.GetCreateTableSql(*description->FindTable(table), nullptr))
-                session->Execute(sql);
+    const QString mark = GetMark(*m_place.session);
+    if (m_state.isEmpty() || mark != m_state)
+        m_state = GetState();
+    if (mark == m_state)
+        return;
+    if (!m_place.openForWrite) {
+        m_catalogue.Open(m_place, true); // which comes here again
+        return;
+    }
+    const QScopedValueRollback joining(m_isJoining, true);
+    const WaitCursor cursor;
+    try {
+        SetMark(*m_place.session, {});
+        Adapt(m_place);
+        m_hasNews = m_hasBasket = false;
+        for (Database *shared : ListShared()) {
+            m_catalogue.Open(*shared, false);
+            Join(m_place, *shared, *shared);
         }
-        Link(*session, items, m_place);
-        items.MakeKnown(*session);
-        items.See(*session, LinkSelect(*session, m_place, items.SelectOwn() + u" union "_s + items.SelectSeen()));
-        const QString own = items.SelectChanged(items.SelectStates(), items.SelectKnown());
-        if (!items.Choose(*session, LinkSelect(*session, m_place, own)))
+        SetMark(*m_place.session, m_state);
+    } catch (const std::exception &e) {
+        m_unreadable.insert(GetFile(m_place)); // until the next opening
+        TellFailure(m_place, e);
+        throw;
+    }
+}
+
+// What he has entered while he could only read.
+void H2UserTables::GiveOwn(const QString &table)
+{
+    const bool hasNews = std::exchange(m_hasNews, false), hasBasket = std::exchange(m_hasBasket, false);
+    if (!hasNews && !hasBasket)
+        return;
+    CloseAll(); // nobody waits for the answer
+    const TMsgDlgBtn answer =
+        !hasNews ? mbNo
+                 : Ask(TranslateWideText(u"!!Sie dürfen hier schreiben. Sollen alle sehen, was Sie bisher nur für sich "
+                                         "eingetragen haben? Bei \"Nein\" erscheint es hier nicht."_s));
+    try {
+        if (LacksEntries(table) && (hasBasket || answer == mbYes))
+            Make(m_entries);
+        m_catalogue.Open(m_place, true);
+        const QScopedValueRollback joining(m_isJoining, true);
+        for (Database *shared : ListShared()) {
+            if (shared->readOnly || LacksEntries(table))
+                continue;
+            Adapt(*shared);
+            m_catalogue.Open(*shared, true); // from now on nobody else changes anything there
+            Join(m_place, *shared, *shared);
+            Join(*shared, m_place, *shared, answer == mbYes ? Way::Give : Way::GiveBaskets);
+        }
+        if (hasNews && answer == mbNo)
+            Refuse();
+        else if (hasNews && answer == mbCancel)
+            SetMark(*m_place.session, {}); // he is asked again
+    } catch (const std::exception &e) {
+        TellFailure(m_place, e);
+    }
+}
+
+// What people have entered in the edition before this one goes on here, for all, once one of them says so.
+void H2UserTables::TakeFromFormer(const QString &table)
+{
+    m_isBehind = false;
+    auto former = GetShared(table).readOnly ? std::nullopt : FindFormer();
+    if (!former)
+        return;
+    const QString state = former->GetState(), name = state.section(u'|', 0, 0) + u'|',
+                  mark = LacksEntries(table) ? QString() : GetMark(m_catalogue.Open(*ListShared().front(), false));
+    if (mark == state)
+        return;
+    if (!mark.startsWith(name)) {
+        const QString declined = PathMap::ToNative(m_config.GetMainConfigFile()) + u'|' + name;
+        QStringList answers = m_config.Read(declinedEditions);
+        m_isBehind = HasNews(*former);
+        if (!m_isBehind || answers.contains(declined))
+            return;
+        CloseAll(); // nobody waits for the answer
+        const TMsgDlgBtn answer = Ask(
+            TranslateWideText(u"!!Soll auch hier erscheinen, was alle in der früheren Ausgabe eingetragen haben?"_s) +
+            u"\r\n\r\n"_s + PathMap::ToNative(former->folder));
+        if (answer == mbNo)
+            m_config.Write(declinedEditions, answers << declined);
+        if (answer != mbYes)
+            return;
+        if (LacksEntries(table))
+            Make(m_entries);
+    }
+    try {
+        VisitFormer(*former, [&](Database &shared, Database &there) {
+            Adapt(shared);
+            m_catalogue.Open(shared, true);
+            Join(shared, there, shared);
+            return false;
+        });
+        m_isBehind = false;
+    } catch (const std::exception &e) { // told once for each state of it
+        TellFailure(former->databases.front(), e);
+    }
+    SetMark(m_catalogue.Open(*ListShared().front(), true), state);
+}
+
+// The last one that was published before this: a medium with entries, or a catalogue that was copied for the next year.
+std::optional<H2UserTables::Former> H2UserTables::FindFormer()
+{
+    const QString project = m_config.GetMainConfigFile(), own = UniExtractFileDir(project),
+                  beside = UniExtractFileDir(own) + u'\\';
+    const auto getContentTime = [this](TVakConfig &config, Database &data) {
+        if (m_isMedium)
+            return config.Read(Settings::mediumDataTime);
+        const auto close = qScopeGuard([&] { m_catalogue.Close(data); });
+        try {
+            return SelectValue(m_catalogue.Open(data, false),
+                               u"select KV_VALUE from KEYVALUE where KV_KEY = 'ContentTime'"_s);
+        } catch (const std::exception &e) {
+            qWarning("The former edition cannot be read: %s", qUtf8Printable(GetExceptionTextW(e)));
+            return QString();
+        }
+    };
+    const QString time = getContentTime(m_config, m_catalogue.m_data);
+    std::optional<Former> latest;
+    for (const QString &name : FindFoldersByMode(beside, RelativeTopOnly)) {
+        Former former{.folder = beside + name, .contentTime = {}, .databases = {}};
+        const QString file = former.folder + u'\\' + UniExtractFileName(project);
+        if (SameTextNoCase(former.folder, own) || !IsExistingFile(file))
             continue;
-        session->EnterLevel(1);
-        items.Take(*session);
-        session->LeaveLevel(1, true);
+        TVakConfigExe other;
+        other.SetMainConfigFile(file, true);
+        if (UserFolder::IsMedium(other) != m_isMedium || UserFolder::GetName(other) != UserFolder::GetName(m_config))
+            continue;
+        Database &local = former.databases.emplace_back(m_catalogue.m_local.name);
+        local.folder = m_isMedium ? former.folder + UserFolder::sharedEntries : other.GetLocalDataBaseFolder();
+        if (!m_isMedium) {
+            Database &data = former.databases.emplace_back(m_catalogue.m_data.name);
+            data.folder = other.Read(Settings::h2DataFolder);
+            data.password = other.ReadEncryptedString(m_catalogue.GetConfigSection() + u"\\Password"_s);
+        }
+        if (!std::ranges::all_of(former.databases, [](const Database &one) { return IsExistingFile(GetFile(one)); }))
+            continue;
+        for (Database &database : former.databases)
+            m_catalogue.Prepare(database);
+        former.contentTime = getContentTime(other, former.databases.back());
+        if (former.contentTime < time && (!latest || latest->contentTime < former.contentTime))
+            latest = std::move(former);
+    }
+    return latest;
+}
+
+// Opens its databases beside those here, until the function is content.
+bool H2UserTables::VisitFormer(Former &former, const std::function<bool(Database &shared, Database &there)> &visit)
+{
+    const QScopedValueRollback joining(m_isJoining, true);
+    const WaitCursor cursor;
+    const auto close = qScopeGuard([&] {
+        for (Database &database : former.databases)
+            m_catalogue.Close(database);
+    });
+    return std::ranges::any_of(ListShared(), [&](Database *shared) {
+        Database &there = former.GetDatabase(*shared);
+        m_catalogue.Open(there, false);
+        return visit(*shared, there);
+    });
+}
+
+// Whether it holds something that was never here.
+bool H2UserTables::HasNews(Former &former)
+{
+    try {
+        return VisitFormer(former, [&](Database &shared, Database &there) {
+            const auto here = EnteredItems::Describe(m_catalogue.Open(shared, false));
+            return std::ranges::any_of(EnteredItems::Describe(*there.session), [&](const EnteredItems &items) {
+                if (&GetShared(items.GetName()) != &shared)
+                    return false;
+                const auto present = std::ranges::find(here, items.GetName(), &EnteredItems::GetName);
+                const QString had =
+                    present == here.end()
+                        ? QString()
+                        : u"select STATE from (%1)"_s.arg(present->SelectStates()) +
+                              (present->HasLists(*shared.session) ? u" union "_s + present->SelectSeen() : QString());
+                const QString news = u"select STATE from (%1)"_s.arg(items.SelectStates());
+                return !there.session
+                            ->Select(had.isEmpty() ? news
+                                             : news + u" except "_s + Link(*there.session, u"FROM_HAD"_s, shared, had))
+                            ->IsEof();
+            });
+        });
+    } catch (const std::exception &e) {
+        qWarning("The former edition cannot be read: %s", qUtf8Printable(GetExceptionTextW(e)));
+        return false;
     }
 }
 
-void H2UserTables::DeletePlace()
+// Brings what has changed there, or what belongs to the other one alone.
+void H2UserTables::Join(const Database &here, const Database &there, const Database &shared, Way way)
 {
-    m_place.session->CloseH2File();
-    m_place.session.reset();
-    for (const QString &folder : {m_place.folder, m_place.lock->GetActiveDir()})
-        DeleteFilesInDirectory(folder, m_place.name + u".mv.db*"_s, false, false);
-    m_place.lock.reset();
-    // What came from others is in the catalogue now, where anybody may delete it. So it does not come again.
-    TBigIniFile notes(m_place.folder + notesFile, true);
-    for (const QString &name : notes.ReadSection(received)) {
-        if (notes.ValueExists(answers, name))
-            notes.WriteBool(answers, name, false);
+    const auto session = m_catalogue.OpenSession(here, true);
+    const auto others = EnteredItems::Describe(*there.session);
+    const QString none = u"select 0 as STATE where 1=2"_s;
+    for (const EnteredItems &items : EnteredItems::Describe(*session)) {
+        if (&GetShared(items.GetName()) != &shared || (way == Way::GiveBaskets && !items.IsOfOneUser()))
+            continue;
+        items.MakeLists(*session);
+        const auto theirs = std::ranges::find(others, items.GetName(), &EnteredItems::GetName);
+        const bool isThere = theirs != others.end() && LinkTables(*session, items, there);
+        const bool hasLists = isThere && theirs->HasLists(*there.session);
+        const auto select = [&](const QString &link, const QString &sql) { return Link(*session, link, there, sql); };
+        if (way == Way::Join) {
+            const QString states = isThere ? select(u"FROM_STATES"_s, theirs->SelectStates())
+                                           : u"select * from (%1) where 1=2"_s.arg(items.SelectStates());
+            const QString seen = hasLists ? select(u"FROM_SEEN"_s, theirs->SelectSeen()) : none;
+            m_copies << items.Join(*session, states, seen);
+            if (&here != &m_place)
+                items.AddSeen(*session, seen);
+            else if (!there.readOnly && items.HasNews(*session, seen + SelectRefused(*session)))
+                (items.IsOfOneUser() ? m_hasBasket : m_hasNews) = true;
+        } else if (isThere) {
+            const QString own = select(u"FROM_STATES"_s, hasLists ? theirs->SelectOwn() : theirs->SelectStates());
+            const bool moves = hasLists && items.IsOfOneUser();
+            items.Take(*session, own, moves ? select(u"FROM_SEEN"_s, theirs->SelectLost()) : none);
+            if (&there == &m_place)
+                theirs->SetGiven(*there.session);
+        }
     }
-    notes.EraseSection(received);
-    notes.Finish();
 }
 
-// False when it has no such tables.
-bool H2UserTables::Link(SqlSession &session, EnteredItems &items, const Database &other, bool write) const
+bool H2UserTables::LinkTables(SqlSession &session, const EnteredItems &items, const Database &other) const
 {
-    const auto description = m_config.GetDataBaseDescription();
     for (const QString &table : items.GetTables()) {
         if (!HasTable(*other.session, table))
             return false;
-        const QString link = EnteredItems::from + table;
-        LinkTable(session, link, table, m_catalogue.GetUrl(other, other.openForWrite), m_catalogue.GetPassword(other));
-        const auto getColumns = [&](const QString &name) {
-            return session.Select(u"select * from %1 where 1=2"_s.arg(name))->GetColumns();
-        };
-        const ResultSet::Columns present = getColumns(table), theirs = getColumns(link);
-        items.KeepFields(table, theirs.names);
-        for (TVakDataBaseField field : description->FindTable(table)->fields) { // another edition can have longer ones
-            const qsizetype column = present.names.indexOf(field.GetName()),
-                            there = theirs.names.indexOf(field.GetName());
-            if (!write || field.GetFieldType() != dtString || column < 0 || there < 0 ||
-                present.infos[size_t(column)].length >= theirs.infos[size_t(there)].length)
-                continue;
-            field.SetSize(theirs.infos[size_t(there)].length);
-            session.Execute(u"alter table %1 alter column %2 %3"_s.arg(
-                table, m_catalogue.GetDbFieldName(field.GetName()),
-                m_catalogue.GetColumnType(*description->FindTable(table), field)));
+        const ResultSet::Columns present = GetColumns(session, table), theirs = GetColumns(*other.session, table);
+        Link(session, EnteredItems::from + table, other, table);
+        for (qsizetype i = 0; i < theirs.names.size(); ++i) { // nothing is cut
+            const qsizetype column = present.names.indexOf(theirs.names[i]);
+            const int length = theirs.infos[size_t(i)].length;
+            if (column >= 0 && theirs.infos[size_t(i)].fieldType == dtString &&
+                present.infos[size_t(column)].length < length)
+                session.Execute(u"alter table %1 alter column %2 set data type varchar(%3)"_s.arg(
+                    table, theirs.names[i], QString::number(length)));
         }
     }
     return true;
 }
 
-// The other database works it out by itself.
-QString H2UserTables::LinkSelect(SqlSession &session, const Database &other, const QString &select) const
+QString H2UserTables::Link(SqlSession &session, const QString &name, const Database &other, const QString &select) const
 {
-    const QString link = u"FROM_SELECT"_s;
-    session.Execute(u"drop table if exists "_s + link);
-    LinkTable(session, link, u'(' + select + u')', m_catalogue.GetUrl(other, other.openForWrite),
-              m_catalogue.GetPassword(other));
-    return u"select * from "_s + link;
+    session.Execute(u"drop table if exists "_s + name);
+    LinkTable(session, name, select.contains(u' ') ? u'(' + select + u')' : select,
+              m_catalogue.GetUrl(other, other.openForWrite), m_catalogue.GetPassword(other));
+    return u"select * from "_s + name;
+}
+
+// What he wants to keep for himself, as the rest of a statement.
+QString H2UserTables::SelectRefused(SqlSession &session) const
+{
+    return HasTable(session, refused) ? u" union select STATE from %1 where COPY = %2"_s.arg(refused, Quoted(GetPath()))
+                                      : QString();
+}
+
+void H2UserTables::Refuse()
+{
+    SqlSession &session = *m_place.session;
+    session.Execute(u"create table if not exists %1 (COPY varchar, STATE decimal(38))"_s.arg(refused));
+    for (const EnteredItems &items : EnteredItems::Describe(session)) {
+        if (!items.IsOfOneUser())
+            session.Execute(u"insert into %1 select %2, STATE from (%3)"_s.arg(refused, Quoted(GetPath()), items.SelectOwn()));
+    }
+}
+
+void H2UserTables::TellFailure(const Database &database, const std::exception &reason)
+{
+    CloseAll(); // after a full disk nothing can be read otherwise
+    m_news = TranslateWideText(u"!!Was Sie selbst eingetragen haben und was im Katalog dazugekommen ist, ließ "
+                               "sich nicht verbinden. Nichts ist verloren, und beim nächsten Öffnen wird es "
+                               "wieder versucht:"_s) +
+             u"\r\n\r\n"_s + PathMap::ToNative(database.folder) + u"\r\n"_s + GetExceptionTextW(reason);
 }
 
 // Before a wait for another program, which may need what is open here. All are opened again when they are asked.

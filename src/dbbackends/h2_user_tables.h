@@ -10,17 +10,12 @@
 // Where the tables lie that users of a viewer fill. A catalogue that can be written holds them itself; a medium in its
 // folder Entries, which comes with the first entry.
 //
-// Who may only read these has a place in his own folder, which comes with his first entry. It holds all that he sees
-// and, beside each table, that as he received it: what differs is his own. At each opening the place receives what has
-// changed in the catalogue. Once he may write, the catalogue receives what is his own, and the place goes.
+// What somebody enters who may only read these lies in a file of his own, one for all copies and editions of the
+// catalogue. It also holds what others have entered in the copy that he uses, so the program works with one database.
+// Whoever opens the file finds this copy in it: theirs is exchanged, his own stays.
 //
-// Every copy has a place of its own, but all discs share one. Nobody can tell for certain which copy is which, so what
-// somebody has entered in one stays there for him whatever comes, and others receive it as well. A copy at the path of
-// another one does so by itself, as it mostly is the next edition or a backup. Elsewhere, or where others would see it,
-// he is asked.
-//
-// Each place knows what its user has ever had there or received from another one, as keys with their states. So nothing
-// comes twice, and nothing comes back that he has changed or deleted anywhere, in whatever order he uses the copies.
+// Others see nothing of it before he says so. He is asked where he may write, and goes on there with all others. They
+// get what was entered in the edition before this one, too, when that lies in a folder beside it and one of them agrees.
 class H2UserTables
 {
 public:
@@ -30,49 +25,47 @@ public:
 
     // To be called before a table is used: it can lie elsewhere than before, also while the catalogue is open.
     void Find(const QString &table, bool write);
-    // Whether it is in a place of which the catalogue will receive it.
+    // To be called when the user's own file was opened. Another window can have left another copy in it.
+    void Show();
+    // Whether databases are being joined: then none gives way.
+    bool IsJoining() const { return m_isJoining; }
+    // Whether the table will be joined with another one, whose users go on meanwhile.
     bool IsWaiting(const QString &table) const;
 
 private:
     using Database = TVakDbsDataBaseH2::Database;
+    struct Former; // the edition before this one
 
     static QString GetFile(const Database &database) { return database.folder + u'\\' + database.name + u".mv.db"_s; }
     // Where those who can write it have the table.
     Database &GetShared(const QString &table) const;
+    std::vector<Database *> ListShared() const;
     bool IsDisc() const;
-    bool IsAllReadOnly() const;
-    QString GetPath() const { return PathMap::ToNative(m_catalogue.m_data.folder); }
     bool LacksEntries(const QString &table) const; // the medium can be written, but nobody has
-    // Gives those a lock that are there.
-    void FindFiles();
+    // Gives it a lock when it is there.
     void FindFile(Database &database);
     void OfferNewFile(Database &database, const std::exception &reason);
-
     void Make(Database &database);
-    void NotePath() const;
-    QStringList ChooseOthers();
-    bool HasNews(const QString &folder);
-    void Exchange(const QString &table, const QStringList &others);
-    void Join(std::list<Database> &places); // of other copies
-    void JoinItems(SqlSession &session, const EnteredItems &items);
     // Gives its tables the structure that this catalogue describes.
     void Adapt(Database &database);
-    // What has changed where the tables are shared.
-    void Receive(const Database &target);
-    void ReceiveItems(SqlSession &session, const EnteredItems &items, const QString &states);
-    void GiveBack();
-    void DeletePlace();
-    bool Link(SqlSession &session, EnteredItems &items, const Database &other, bool write = true) const;
-    QString LinkSelect(SqlSession &session, const Database &other, const QString &select) const;
+
+    QString GetState() const;
+    void GiveOwn(const QString &table);
+    void TakeFromFormer(const QString &table);
+    std::optional<Former> FindFormer();
+    bool VisitFormer(Former &former, const std::function<bool(Database &shared, Database &there)> &visit);
+    bool HasNews(Former &former);
+    enum class Way { Join, Give, GiveBaskets };
+    // Those tables that lie in the shared database here.
+    void Join(const Database &here, const Database &there, const Database &shared, Way way = Way::Join);
+    bool LinkTables(SqlSession &session, const EnteredItems &items, const Database &other) const; // false: it lacks one
+    // A table or select of the other database, which works it out by itself.
+    QString Link(SqlSession &session, const QString &name, const Database &other, const QString &select) const;
+    QString GetPath() const { return PathMap::ToNative(m_catalogue.m_data.folder); }
+    QString SelectRefused(SqlSession &session) const;
+    void Refuse();
     void CloseAll();
-    auto Hold() // nothing gives way until the end
-    {
-        m_catalogue.StartTransaction();
-        return qScopeGuard([this] {
-            CloseAll();
-            m_catalogue.RollbackTransaction();
-        });
-    }
+    void TellFailure(const Database &database, const std::exception &reason);
     void Tell();
 
     TVakDbsDataBaseH2 &m_catalogue;
@@ -83,8 +76,14 @@ private:
     QStringList m_tables;
     QSet<QString> m_unreadable; // files
     QDeadlineTimer m_nextLook;  // at where the tables lie, when they are only read
+    std::optional<QStringList> m_readOnly; // tables
+    QString m_state;                       // of this copy, as his own file shows it
     bool m_isBusy = false;
-    bool m_isReceived = false;
-    QStringList m_copies; // names of what others have changed, too
-    QString m_news;       // for the user, once nobody waits
+    bool m_isJoining = false;
+    bool m_isTold = false;    // that only he sees what he enters
+    bool m_isBehind = false;  // nobody has taken over what was entered in the former edition
+    bool m_hasNews = false;   // which he has entered and others here lack
+    bool m_hasBasket = false; // the same for what nobody else sees
+    QStringList m_copies;     // names of what others have changed, too
+    QString m_news;           // for the user, once nobody waits
 };

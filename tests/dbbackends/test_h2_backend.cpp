@@ -645,9 +645,7 @@ TEST(H2Backend, KeepsWhatUsersOfAMediumEnter)
     const bool isAllowed = openFixed([&] {
         EXPECT_EQ(database.GetTableRecordCount(notes), 0);
         // A program was ended while it made the database for this user.
-        const qint64 made = QFileInfo(catalogue.folder.Native(u"Data"_s)).birthTime().toMSecsSinceEpoch();
-        const QString own =
-            PathMap::ToNative(config.GetCatalogUserDirectory() + u"\\Waiting\\"_s) + QString::number(made);
+        const QString own = PathMap::ToNative(config.GetCatalogUserDirectory() + u"\\Waiting"_s);
         QDir().mkpath(own);
         ASSERT_TRUE(QFile(own + u"/TSLocalNew.mv.db"_s).open(QIODevice::WriteOnly));
         DbTransaction transaction(database);
@@ -680,57 +678,36 @@ TEST(H2Backend, KeepsWhatUsersOfAMediumEnter)
         EXPECT_TRUE(database.RecordExists(notes, {u"N_KVARI"_s, u"N_EXTRA"_s}, {longNumber, u"4"_s}));
     });
 
-    // A copy that can be written holds what all enter, from the first entry on. He is asked once whether his from
-    // another one comes along.
+    // A copy that can be written holds what all enter. He is asked once whether they shall see what he has entered.
     const QString entries = catalogue.folder.Native(u"Entries"_s);
-    const QString data = catalogue.folder.Path(u"Data"_s), disc = catalogue.folder.Path(u"Disc"_s);
-    const auto putNextStickInItsPlace = [&] {
-        QDir(entries).removeRecursively();
-        const QString former = UniDirectoryExists(disc) ? catalogue.folder.Path(u"Former"_s) : disc;
-        UniRenameFile(data, former);
-        CopyDirectoryTree(former, data);
-        DeleteDirectory(catalogue.folder.Path(u"Former"_s), true);
-    };
+    const QByteArray edition = catalogue.folder.Read(u"Data/TSLocal.mv.db"_s);
     ScriptedUser user;
-    for (const TMsgDlgBtn answer : {mbNo, mbYes}) {
-        putNextStickInItsPlace();
+    for (const TMsgDlgBtn answer : {mbCancel, mbYes}) {
         database.SetConnected(true);
-        user.Expect(u"auch hier erscheinen"_s, answer);
+        user.Expect(u"Sollen alle sehen"_s, answer);
         EXPECT_EQ(database.GetTableRecordCount(notes), answer == mbYes ? 2 : 0);
         EXPECT_EQ(QFile::exists(entries), answer == mbYes);
-        const QByteArray edition = catalogue.folder.Read(u"Data/TSLocal.mv.db"_s);
-        DbTransaction transaction(database);
-        insertNote(u"3"_s);
-        transaction.Commit();
-        EXPECT_EQ(catalogue.folder.Read(u"Data/TSLocal.mv.db"_s), edition) << "the next one may take its place now";
-        for (int opening = 0; opening < 2; ++opening) {
-            EXPECT_EQ(database.GetTableRecordCount(notes), answer == mbYes ? 3 : 1);
-            database.SetConnected(false);
-            database.SetConnected(true);
-        }
+        database.SetConnected(false);
     }
-    // What he enters here while he can only read it needs no question.
+    database.SetConnected(true);
+    insertNote(u"3"_s);
+    database.SetConnected(false);
+    EXPECT_EQ(catalogue.folder.Read(u"Data/TSLocal.mv.db"_s), edition) << "the next one may take its place now";
     openFixed([&] {
         EXPECT_EQ(database.GetTableRecordCount(notes), 3);
         user.Expect(u"sehen nur Sie"_s);
         insertNote(u"4"_s);
     });
-    database.SetConnected(true);
-    EXPECT_EQ(database.GetTableRecordCount(notes), 4);
     EXPECT_EQ(QDir(entries).entryList({u"*.mv.db"_s}, QDir::Files), QStringList(u"TSLocal.mv.db"_s));
-    database.SetConnected(false);
-    // The first one is still as he left it. It can be unlocked while it is open.
-    QDir(entries).removeRecursively();
-    UniRenameFile(data, catalogue.folder.Path(u"Former"_s));
-    UniRenameFile(disc, data);
+
+    // It can be unlocked while it is open.
     std::optional<ReadOnlyFolder> lock(std::in_place, catalogue.folder.Native());
     database.SetConnected(true);
-    EXPECT_EQ(database.GetTableRecordCount(notes), 2);
+    EXPECT_EQ(database.GetTableRecordCount(notes), 4);
     lock.reset();
-    user.Expect(u"auch hier erscheinen"_s, mbYes);
+    user.Expect(u"Sollen alle sehen"_s, mbYes);
     insertNote(u"5"_s);
-    EXPECT_EQ(database.GetTableRecordCount(notes), 3);
-    EXPECT_TRUE(QFile::exists(entries));
+    EXPECT_EQ(database.GetTableRecordCount(notes), 5);
     database.SetConnected(false);
 }
 
@@ -764,7 +741,8 @@ TEST(H2Backend, KeepsInSightWhatAReaderWasTheFirstToEnter)
     }
     EXPECT_FALSE(QFile::exists(entries));
     reader.SetConnected(false);
-    reader.SetConnected(true); // without a question
+    reader.SetConnected(true);
+    user.Expect(u"Sollen alle sehen"_s, mbYes);
     EXPECT_EQ(reader.GetTableRecordCount(notes), 1);
     EXPECT_TRUE(QFile::exists(entries + u"/TSLocal.mv.db"_s));
     reader.SetConnected(false);
@@ -874,7 +852,7 @@ TEST(H2Backend, ReceivesWhatWasChangedInTheCatalogueAndByItsReader)
         EXPECT_EQ(list(person, notes, {u"N_TITEL"_s}), allNotes);
         EXPECT_EQ(list(person, quotations, {u"O_COMMENT"_s}), u"call back, mine, other, sent"_s);
         EXPECT_EQ(list(person, baskets, {u"B_USER"_s, u"B_PARTNO"_s}), allBaskets);
-        for (const auto &[number, text] : {std::pair(u"1"_s, u"sent"_s), {u"2"_s, u"other"_s}, {u"2-B"_s, u"mine"_s}})
+        for (const auto &[number, text] : {std::pair(u"1"_s, u"sent"_s), {u"2"_s, u"other"_s}, {u"2"_s, u"mine"_s}})
             EXPECT_TRUE(person.RecordExists(quotations, {u"O_DISPID"_s, u"O_COMMENT"_s}, {number, text}));
         QStringList customers; // each address with its own company
         for (const OpenQuery query(person, person.CreateAbfrageSqlString(
@@ -896,6 +874,7 @@ TEST(H2Backend, ReceivesWhatWasChangedInTheCatalogueAndByItsReader)
     writeNothing();
     protection.reset();
     QTest::qWait(1000); // until his own file is let go
+    reader.Expect(u"Sollen alle sehen"_s, mbYes);
     EXPECT_EQ(list(database, baskets, {u"B_USER"_s, u"B_PARTNO"_s}), allBaskets);
     writeNothing();
     expectAll(database);
@@ -907,131 +886,138 @@ TEST(H2Backend, ReceivesWhatWasChangedInTheCatalogueAndByItsReader)
     read([&] { EXPECT_EQ(list(database, baskets, {u"B_USER"_s, u"B_PARTNO"_s}), u"PC\\colleague 1"_s); });
 }
 
-// What its reader has entered stays with a catalogue that gets another name or path. In any other copy it appears once
-// he says so, and others see it only then.
-TEST(H2Backend, ShowsWhatAReaderEnteredInOtherCopies)
+// Copies of a catalogue in one folder, with notes whose titles are single letters.
+class Editions
 {
-    TestCatalogue source;
-    source.database.SetConnected(false);
-    const StoredTempDir folder;
-    DeleteDirectory(source.config.GetCatalogUserDirectory(), true); // that of another test
-    const auto copy = [&](const QString &name) { CopyDirectoryTree(source.folder.Path(), folder.Path(name)); };
-    const auto rename = [&](const QString &from, const QString &to) {
-        UniRenameFile(folder.Path(from), folder.Path(to));
-    };
-    const auto open = [&](const QString &name, const std::function<void(TVakDbsExe &)> &use = {}) {
+public:
+    Editions()
+    {
+        m_source.database.SetConnected(false);
+        DeleteDirectory(m_source.config.GetCatalogUserDirectory(), true); // that of another test
+    }
+    TVakConfigExe &GetConfig() { return m_source.config; }
+    QString Native(const QString &name = {}) const { return m_folder.Native(name); }
+    void Add(const QString &name) { CopyDirectoryTree(m_source.folder.Path(), m_folder.Path(name)); }
+    void Copy(const QString &from, const QString &to) { CopyDirectoryTree(m_folder.Path(from), m_folder.Path(to)); }
+    void Rename(const QString &from, const QString &to) { UniRenameFile(m_folder.Path(from), m_folder.Path(to)); }
+    // Returns what somebody sees there in the end.
+    QString Open(const QString &name, const std::function<void(TVakDbsExe &)> &use = {})
+    {
         TVakConfigExe config;
-        config.SetMainConfigFile(folder.Path(name) + u'\\' + UniExtractFileName(source.config.GetMainConfigFile()),
-                                 true);
+        config.SetMainConfigFile(
+            m_folder.Path(name) + u'\\' + UniExtractFileName(m_source.config.GetMainConfigFile()), true);
         config.SetFileForKey(u"USER"_s, config.MakeUserCfg(config.GetMainConfigFile()), true);
-        TVakDbsExe reader;
-        reader.SetConfig(&config);
-        reader.SetConnected(true);
+        TVakDbsExe person;
+        person.SetConfig(&config);
+        person.SetConnected(true);
         if (use)
-            use(reader);
+            use(person);
         QString titles;
-        for (const OpenQuery query(reader, reader.CreateAbfrageTable(notes, {u"N_TITEL"_s}, 0)); !reader.IsEof(query);
-             reader.NextRecord(query))
-            titles += reader.GetFieldValueByName(query, u"N_TITEL"_s);
+        for (const OpenQuery query(person, person.CreateAbfrageTable(notes, {u"N_TITEL"_s}, 0)); !person.IsEof(query);
+             person.NextRecord(query))
+            titles += person.GetFieldValueByName(query, u"N_TITEL"_s);
         std::ranges::sort(titles);
         return titles;
-    };
-    const auto enter = [](const QString &titles) {
-        return [=](TVakDbsExe &reader) {
+    }
+    static auto Enter(const QString &titles)
+    {
+        return [=](TVakDbsExe &person) {
             for (const QChar title : titles)
-                reader.InsertRecord(notes, {{u"N_KVARI"_s, title}, {u"N_TITEL"_s, title}}, nullptr);
+                person.InsertRecord(notes, {{u"N_KVARI"_s, title}, {u"N_TITEL"_s, title}}, nullptr);
         };
-    };
-    const QString baskets = u"BESTELL"_s;
-    const auto order = [&](TVakDbsExe &reader, const QString &part) {
-        reader.DeleteRecords(baskets, {u"B_LFDNR"_s}, {u"1"_s});
-        reader.InsertRecord(baskets, {{u"B_USER"_s, u"me"_s}, {u"B_LFDNR"_s, u"1"_s}, {u"B_PARTNO"_s, part}}, nullptr);
-    };
-    copy(u"pumps"_s);
-    copy(u"cranes"_s);
+    }
+
+private:
+    TestCatalogue m_source;
+    StoredTempDir m_folder;
+};
+
+// What a reader enters, changes and deletes is so in all copies, in whatever order he uses them.
+TEST(H2Backend, ShowsWhatAReaderEnteredInAllCopies)
+{
+    Editions editions;
+    editions.Add(u"pumps"_s);
+    editions.Open(u"pumps"_s, Editions::Enter(u"x"_s));
+    editions.Add(u"cranes"_s);
     ScriptedUser user;
-    std::optional<ReadOnlyFolder> protection(std::in_place, folder.Native());
+    std::optional<ReadOnlyFolder> protection(std::in_place, editions.Native());
     if (!*protection)
         GTEST_SKIP() << "mounting is not allowed here";
-    const auto change = [&](const std::function<void()> &work) {
-        protection.reset();
-        work();
-        protection.emplace(folder.Native());
+    const QString baskets = u"BESTELL"_s, question = u"Sollen alle sehen"_s, told = u"sehen nur Sie"_s;
+    const auto order = [&](const QString &part) {
+        return [=](TVakDbsExe &reader) {
+            reader.DeleteRecords(baskets, {u"B_LFDNR"_s}, {u"1"_s});
+            reader.InsertRecord(baskets, {{u"B_USER"_s, u"me"_s}, {u"B_LFDNR"_s, u"1"_s}, {u"B_PARTNO"_s, part}},
+                                nullptr);
+        };
     };
-    const QString question = u"auch hier erscheinen"_s;
-    user.Expect(u"sehen nur Sie"_s);
-    EXPECT_EQ(open(u"pumps"_s, enter(u"abc"_s)), u"abc"_s);
-    open(u"pumps"_s, [&](TVakDbsExe &reader) { order(reader, u"1"_s); });
-    change([&] { rename(u"pumps"_s, u"old"_s); });
-    user.Expect(question, mbNo);
-    EXPECT_EQ(open(u"cranes"_s), QString());
-    EXPECT_EQ(open(u"cranes"_s), QString());
-    EXPECT_EQ(open(u"old"_s), u"abc"_s);
-
-    // He changes and deletes something in the next edition, and looks at the former one once more.
-    change([&] { copy(u"next"_s); });
-    for (const TMsgDlgBtn answer : {mbCancel, mbYes}) {
-        user.Expect(question, answer);
-        EXPECT_EQ(open(u"next"_s), answer == mbYes ? u"abc"_s : QString());
-    }
-    EXPECT_EQ(open(u"old"_s), u"abc"_s); // nothing new for it, so nothing to ask
-    EXPECT_EQ(open(u"next"_s,
-                   [&](TVakDbsExe &reader) {
-                       reader.DeleteRecords(notes, {u"N_KVARI"_s}, {u"b"_s});
-                       reader.UpdateRecord(notes, {u"N_KVARI"_s}, {u"c"_s}, {{u"N_TITEL"_s, u"C"_s}}, nullptr);
-                       order(reader, u"2"_s);
-                   }),
+    user.Expect(told);
+    EXPECT_EQ(editions.Open(u"pumps"_s, Editions::Enter(u"abc"_s)), u"abcx"_s);
+    editions.Open(u"pumps"_s, order(u"1"_s));
+    EXPECT_EQ(editions.Open(u"cranes"_s), u"abc"_s);
+    user.Expect(told);
+    EXPECT_EQ(editions.Open(u"cranes"_s,
+                            [&](TVakDbsExe &reader) {
+                                reader.DeleteRecords(notes, {u"N_KVARI"_s}, {u"b"_s});
+                                reader.UpdateRecord(notes, {u"N_KVARI"_s}, {u"c"_s}, {{u"N_TITEL"_s, u"C"_s}}, nullptr);
+                                order(u"2"_s)(reader);
+                            }),
               u"Ca"_s);
-    user.Expect(question, mbYes);
-    EXPECT_EQ(open(u"old"_s, enter(u"d"_s)), u"Cabd"_s) << "where he made it";
+    user.Expect(told);
+    EXPECT_EQ(editions.Open(u"pumps"_s,
+                            [&](TVakDbsExe &reader) {
+                                EXPECT_TRUE(reader.RecordExists(baskets, {u"B_PARTNO"_s}, {u"2"_s}));
+                                EXPECT_EQ(reader.GetTableRecordCount(baskets), 1);
+                                reader.UpdateRecord(notes, {u"N_KVARI"_s}, {u"c"_s}, {{u"N_TITEL"_s, u"c"_s}}, nullptr);
+                                reader.DeleteRecords(notes, {u"N_KVARI"_s}, {u"x"_s});
+                            }),
+              u"ac"_s);
+    EXPECT_EQ(editions.Open(u"cranes"_s), u"ac"_s) << "changed back";
 
-    // What he changes back there is in the next one as well.
-    open(u"old"_s, [&](TVakDbsExe &reader) { order(reader, u"1"_s); });
-    change([&] { copy(u"last"_s); });
-    for (const QString &name : {u"last"_s, u"next"_s}) {
-        user.Expect(question, mbYes);
-        EXPECT_EQ(open(name, [&](TVakDbsExe &reader) { EXPECT_EQ(reader.GetTableRecordCount(baskets), 1); }), u"Cad"_s);
+    // Where he may write he sees what the others see, and decides what they get of his. A No holds there.
+    protection.reset();
+    for (const TMsgDlgBtn answer : {mbCancel, mbNo}) {
+        user.Expect(question, answer);
+        EXPECT_EQ(editions.Open(u"pumps"_s), u"x"_s);
     }
+    EXPECT_EQ(editions.Open(u"pumps"_s, Editions::Enter(u"y"_s)), u"xy"_s);
+    user.Expect(question, mbYes);
+    EXPECT_EQ(editions.Open(u"cranes"_s,
+                            [](TVakDbsExe &person) { person.DeleteRecords(notes, {u"N_KVARI"_s}, {u"a"_s}); }),
+              u"c"_s);
+    EXPECT_EQ(editions.Open(u"cranes"_s), u"c"_s) << "deleted for all";
+    protection.emplace(editions.Native());
+    EXPECT_EQ(editions.Open(u"pumps"_s), u"acy"_s);
+}
 
-    // A backup in its place, and then one that was there before.
-    change([&] {
-        rename(u"last"_s, u"former"_s);
-        copy(u"last"_s);
-    });
-    EXPECT_EQ(open(u"last"_s, enter(u"e"_s)), u"Cade"_s);
-    change([&] {
-        rename(u"last"_s, u"backup"_s);
-        rename(u"cranes"_s, u"last"_s);
-    });
+// Whoever may write finds in the next edition what was entered in the one before, once somebody has said so.
+TEST(H2Backend, GoesOnWithWhatWasEnteredInTheFormerEdition)
+{
+    Editions editions;
+    editions.GetConfig().WriteBool(u"VIEWER\\CD-Start"_s, true); // media
+    const auto publish = [&](const QString &name) {
+        editions.GetConfig().WriteString(u"PELMAR\\Medium\\Data"_s, name);
+        editions.Add(name);
+    };
+    const auto remove = [](const QString &title) {
+        return [=](TVakDbsExe &person) { person.DeleteRecords(notes, {u"N_TITEL"_s}, {title}); };
+    };
+    publish(u"2026"_s);
+    EXPECT_EQ(editions.Open(u"2026"_s, Editions::Enter(u"abc"_s)), u"abc"_s);
+    publish(u"2027"_s);
+    ScriptedUser user;
+    const QString question = u"früheren Ausgabe"_s;
+    user.Expect(question, mbCancel);
+    EXPECT_EQ(editions.Open(u"2027"_s, Editions::Enter(u"d"_s)), u"d"_s);
+    user.Expect(question, mbYes); // a week later
+    EXPECT_EQ(editions.Open(u"2027"_s, remove(u"a"_s)), u"bcd"_s);
+    EXPECT_EQ(editions.Open(u"2026"_s, remove(u"b"_s)), u"ac"_s);
+    EXPECT_EQ(editions.Open(u"2026"_s, Editions::Enter(u"e"_s)), u"ace"_s);
+    EXPECT_EQ(editions.Open(u"2027"_s), u"cde"_s) << "what others do there follows";
+    publish(u"2028"_s);
     user.Expect(question, mbNo);
-    user.Expect(u"sehen nur Sie"_s);
-    EXPECT_EQ(open(u"last"_s, enter(u"f"_s)), u"f"_s);
-    protection.reset();
-    EXPECT_EQ(open(u"last"_s), u"f"_s);
-    EXPECT_EQ(open(u"backup"_s), u"Cade"_s);
-
-    // What has gone into a catalogue that he may write goes on with its next editions, and is not offered to them.
-    DeleteDirectory(source.config.GetCatalogUserDirectory(), true);
-    change([&] { copy(u"read"_s); });
-    user.Expect(u"sehen nur Sie"_s);
-    EXPECT_EQ(open(u"read"_s, enter(u"gh"_s)), u"gh"_s);
-    protection.reset();
-    copy(u"written"_s);
-    user.Expect(question, mbYes);
-    EXPECT_EQ(open(u"written"_s,
-                   [&](TVakDbsExe &reader) {
-                       EXPECT_EQ(reader.GetTableRecordCount(notes), 2);
-                       reader.DeleteRecords(notes, {u"N_KVARI"_s}, {u"g"_s});
-                   }),
-              u"h"_s);
-    CopyDirectoryTree(folder.Path(u"written"_s), folder.Path(u"edition"_s));
-    EXPECT_EQ(open(u"edition"_s), u"h"_s);
-    protection.emplace(folder.Native());
-    EXPECT_EQ(open(u"read"_s, enter(u"i"_s)), u"ghi"_s);
-    protection.reset();
-    CopyDirectoryTree(folder.Path(u"written"_s), folder.Path(u"later"_s));
-    user.Expect(question, mbYes);
-    EXPECT_EQ(open(u"later"_s), u"hi"_s);
+    EXPECT_EQ(editions.Open(u"2028"_s), QString());
+    EXPECT_EQ(editions.Open(u"2028"_s), QString());
 }
 
 // A full disk keeps nobody from looking at a medium, and the next time he can enter something.
@@ -1066,8 +1052,7 @@ TEST(H2Backend, ShowsAFixedMediumWithoutRoomForTheUser)
     database.SetConnected(false);
 
     // Nothing is made anew before the user has said so.
-    const QString file =
-        places.filePath(places.entryList(QDir::Dirs | QDir::NoDotAndDotDot).constFirst() + "/TSLocal"_L1);
+    const QString file = places.filePath(u"TSLocal"_s);
     QFile damaged(file + ".mv.db"_L1);
     ASSERT_TRUE(damaged.open(QIODevice::ReadWrite) && damaged.write(QByteArray(8192, 'x')) > 0);
     damaged.close();
