@@ -143,7 +143,7 @@ QStringList EnteredItems::Join(SqlSession &session, const QString &there, const 
 
 bool EnteredItems::HasNews(SqlSession &session, const QString &seenThere) const
 {
-    QString news = "%1 except %2 except %3"_L1.arg(Kept("OWN_"_L1), Kept("THERE_"_L1), seenThere);
+    QString news = "%1 except %2 except (%3)"_L1.arg(Kept("OWN_"_L1), Kept("THERE_"_L1), seenThere);
     if (m_isOfOneUser)
         news = "(%1) union (%2 intersect (%3))"_L1.arg(news, Kept("THERE_"_L1), SelectLost());
     return !session.Select(news)->IsEof();

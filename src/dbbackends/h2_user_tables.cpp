@@ -141,10 +141,13 @@ void H2UserTables::Find(const QString &table, bool write)
     if (m_place.lock)
         m_catalogue.LookAtRights();
     QStringList readOnly = m_tables;
-    readOnly.removeIf([this](const QString &name) { return !GetShared(name).readOnly; });
+    readOnly.removeIf([this](const QString &name) {
+        const bool staysPrivate = m_readOnly && m_readOnly->contains(name) && m_catalogue.GetLevel() > 0;
+        return !GetShared(name).readOnly && !staysPrivate; // what somebody is saving goes where it came from
+    });
     const auto choose = [&] {
         for (const QString &name : std::as_const(m_tables))
-            m_catalogue.m_databaseOf[name] = m_place.lock && GetShared(name).readOnly ? &m_place : &GetShared(name);
+            m_catalogue.m_databaseOf[name] = m_place.lock && readOnly.contains(name) ? &m_place : &GetShared(name);
     };
     if (m_readOnly != readOnly) {
         m_readOnly = readOnly;
@@ -158,7 +161,7 @@ void H2UserTables::Find(const QString &table, bool write)
         GiveOwn(table);
     }
     FindFile(m_place);
-    const bool isReadOnly = GetShared(table).readOnly;
+    const bool isReadOnly = readOnly.contains(table);
     if (write && (isReadOnly ? !m_place.lock : LacksEntries(table)))
         Make(isReadOnly ? m_place : m_entries);
     m_isTold = m_isTold || (write && isReadOnly);
@@ -367,13 +370,14 @@ void H2UserTables::TakeFromFormer(const QString &table)
     if (!mark.startsWith(name)) {
         const QString declined = PathMap::ToNative(m_config.GetMainConfigFile()) + u'|' + name;
         QStringList answers = m_config.Read(declinedEditions);
-        m_isBehind = HasNews(*former);
-        if (!m_isBehind || answers.contains(declined))
+        m_isBehind = !answers.contains(declined) && HasNews(*former);
+        if (!m_isBehind)
             return;
         CloseAll(); // nobody waits for the answer
         const TMsgDlgBtn answer = Ask(
             TranslateWideText(u"!!Soll auch hier erscheinen, was alle in der früheren Ausgabe eingetragen haben?"_s) +
             u"\r\n\r\n"_s + PathMap::ToNative(former->folder));
+        m_isBehind = answer != mbNo;
         if (answer == mbNo)
             m_config.Write(declinedEditions, answers << declined);
         if (answer != mbYes)

@@ -986,6 +986,7 @@ TEST(H2Backend, ShowsWhatAReaderEnteredInAllCopies)
                             [](TVakDbsExe &person) { person.DeleteRecords(notes, {u"N_KVARI"_s}, {u"a"_s}); }),
               u"c"_s);
     EXPECT_EQ(editions.Open(u"cranes"_s), u"c"_s) << "deleted for all";
+    EXPECT_EQ(editions.Open(u"pumps"_s), u"xy"_s);
     protection.emplace(editions.Native());
     EXPECT_EQ(editions.Open(u"pumps"_s), u"acy"_s);
 }
