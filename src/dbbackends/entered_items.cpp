@@ -62,6 +62,11 @@ QStringList EnteredItems::GetTables() const
     return tables;
 }
 
+bool EnteredItems::IsEmpty(SqlSession &session) const
+{
+    return session.Select("select 1 from %1 fetch first row only"_L1.arg(GetName()))->IsEof();
+}
+
 void EnteredItems::MakeLists(SqlSession &session) const
 {
     for (const auto list : {"KNOWN_"_L1, "SEEN_"_L1})

@@ -19,6 +19,8 @@ public:
     QStringList GetTables() const;
     bool IsOfOneUser() const { return m_isOfOneUser; } // nobody else sees them, as a basket
 
+    bool IsEmpty(SqlSession &session) const;
+
     // Two lists of states lie beside the tables: those that came from the other database and are here as they came, and
     // those that need not come again.
     void MakeLists(SqlSession &session) const;

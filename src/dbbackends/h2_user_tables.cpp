@@ -498,8 +498,10 @@ void H2UserTables::Join(const Database &here, const Database &there, const Datab
     for (const EnteredItems &items : EnteredItems::Describe(*session)) {
         if (&GetShared(items.GetName()) != &shared || (way == Way::GiveBaskets && !items.IsOfOneUser()))
             continue;
-        items.MakeLists(*session);
         const auto theirs = std::ranges::find(others, items.GetName(), &EnteredItems::GetName);
+        if (items.IsEmpty(*session) && (theirs == others.end() || theirs->IsEmpty(*there.session)))
+            continue;
+        items.MakeLists(*session);
         const bool isThere = theirs != others.end() && LinkTables(*session, items, there);
         const bool hasLists = isThere && theirs->HasLists(*there.session);
         const auto select = [&](const QString &link, const QString &sql) { return Link(*session, link, there, sql); };
