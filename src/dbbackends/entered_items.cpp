@@ -78,7 +78,7 @@ bool EnteredItems::HasLists(SqlSession &session) const
     return HasTable(session, "SEEN_"_L1 + GetName());
 }
 
-QString EnteredItems::SelectStates() const
+QString EnteredItems::SelectStates(const QString &keys) const
 {
     QStringList rows;
     for (const Part &part : m_parts) {
@@ -91,6 +91,8 @@ QString EnteredItems::SelectStates() const
             value = "'%1 ' || nullif(nullif(%1 || '', ''), '0')"_L1.arg(value);
         rows << "select %1, cast(substring(hash('SHA-1', concat_ws(',', %2)), 1, 8) as bigint) as STATE from %3"_L1.arg(
             part.key.join(u','), values.join(u','), part.table);
+        if (!keys.isEmpty())
+            rows.last() += " where (%1) in (%2)"_L1.arg(part.key.join(u','), keys);
     }
     return "select %1, sum(STATE) as STATE from (%2) group by %1"_L1.arg(GetKey(), rows.join(" union all "_L1));
 }
@@ -108,14 +110,15 @@ QString EnteredItems::Kept(const QString &list, const QString &fields) const
 
 QStringList EnteredItems::Join(SqlSession &session, const QString &there, const QString &seenThere) const
 {
-    const QString key = GetKey(), here = Kept("HERE_"_L1), known = SelectKnown();
+    const QString key = GetKey(), here = Kept("HERE_"_L1), changed = Kept("CHANGED_"_L1, key), known = SelectKnown();
     Keep(session, "HERE_"_L1, SelectStates());
     Keep(session, "THERE_"_L1, there);
     Keep(session, "PAST_"_L1, known + " union "_L1 + seenThere);
     Keep(session, "CHANGED_"_L1,
-         "%1 where STATE not in (%2 union %3 union %4)"_L1.arg(Kept("THERE_"_L1, key), here, known, SelectSeen()));
-    const auto changedByBoth = session.Select("%1 intersect %2 where STATE not in (%3)"_L1.arg(
-        Kept("CHANGED_"_L1, key), Kept("HERE_"_L1, key), Kept("PAST_"_L1)));
+         "%1 where STATE not in (%2) and STATE not in (%3) and STATE not in (%4)"_L1.arg(Kept("THERE_"_L1, key), here,
+                                                                                         known, SelectSeen()));
+    const auto changedByBoth = session.Select(
+        "%1 intersect %2 where STATE not in (%3)"_L1.arg(changed, Kept("HERE_"_L1, key), Kept("PAST_"_L1)));
     QStringList names;
     session.EnterLevel(1);
     for (; !changedByBoth->IsEof(); changedByBoth->Next()) {
@@ -130,18 +133,20 @@ QStringList EnteredItems::Join(SqlSession &session, const QString &there, const 
         Keep(session, "HERE_"_L1, SelectStates());
 
     const QString needed = m_isCustomer ? " or U_ID in (select O_UID from ORDERTAB where O_ID in (select O_ID from "
-                                          "OWN_ORDERTAB) except %1)"_L1.arg(Kept("THERE_"_L1, key))
+                                          "OWN_ORDERTAB)) and U_ID not in (%1)"_L1.arg(Kept("THERE_"_L1, key))
                                         : QString();
     Keep(session, "OWN_"_L1, "%1 where STATE not in (%2)%3"_L1.arg(Kept("HERE_"_L1, "*"_L1), known, needed));
     Keep(session, "GONE_"_L1,
          "%1 where STATE not in (%2) and (%3) not in (%4)"_L1.arg(Kept("HERE_"_L1, key), Kept("OWN_"_L1), key,
-                                                                Kept("THERE_"_L1, key)));
+                                                                  Kept("THERE_"_L1, key)));
     session.EnterLevel(1);
     AddSeen(session, "%1 except %2"_L1.arg(known, here));
     Move(session);
-    session.Execute("delete from KNOWN_"_L1 + GetName());
+    session.Execute(
+        "delete from KNOWN_%1 where STATE in (%2) or STATE not in (%3 where (%4) not in (%5) and (%4) not in "
+        "(%6))"_L1.arg(GetName(), Kept("OWN_"_L1), here, key, changed, Kept("GONE_"_L1, key)));
     session.Execute("insert into KNOWN_%1 select STATE from (%2) where STATE not in (%3)"_L1.arg(
-        GetName(), SelectStates(), Kept("OWN_"_L1)));
+        GetName(), SelectStates(changed), Kept("OWN_"_L1)));
     session.LeaveLevel(1, true);
     return names;
 }
@@ -160,8 +165,9 @@ void EnteredItems::Take(SqlSession &session, const QString &there, const QString
     Keep(session, "HERE_"_L1, SelectStates());
     Keep(session, "THERE_"_L1, there);
     Keep(session, "CHANGED_"_L1,
-         "%1 where STATE not in (%2 union %3)"_L1.arg(Kept("THERE_"_L1, key), here, SelectSeen()));
-    Keep(session, "GONE_"_L1, "%1 where STATE in (%2)"_L1.arg(Kept("HERE_"_L1, key), lostThere));
+         "%1 where STATE not in (%2) and STATE not in (%3)"_L1.arg(Kept("THERE_"_L1, key), here, SelectSeen()));
+    Keep(session, "PAST_"_L1, lostThere);
+    Keep(session, "GONE_"_L1, "%1 where STATE in (%2)"_L1.arg(Kept("HERE_"_L1, key), Kept("PAST_"_L1)));
     session.EnterLevel(1);
     Move(session);
     AddSeen(session, Kept("THERE_"_L1));
@@ -190,7 +196,8 @@ void EnteredItems::Move(SqlSession &session) const
     const QString changed = Kept("CHANGED_"_L1, GetKey()), gone = Kept("GONE_"_L1, GetKey());
     for (const Part &part : m_parts) {
         const QString key = part.key.join(u',');
-        session.Execute("delete from %1 where (%2) in (%3 union %4)"_L1.arg(part.table, key, changed, gone));
+        for (const QString &keys : {changed, gone})
+            session.Execute("delete from %1 where (%2) in (%3)"_L1.arg(part.table, key, keys));
         if (session.Select(changed)->IsEof())
             continue;
         QStringList fields = part.fields + part.blobs;

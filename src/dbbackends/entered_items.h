@@ -26,10 +26,13 @@ public:
     void MakeLists(SqlSession &session) const;
     bool HasLists(SqlSession &session) const;
     QString SelectSeen() const { return "select STATE from SEEN_"_L1 + GetName(); }
-    // The keys of all items, each with the checksum of its state.
-    QString SelectStates() const;
+    // The keys of all items, or of those with these keys, each with the checksum of its state.
+    QString SelectStates(const QString &keys = {}) const;
     // Those that did not come from the other database, or were changed since.
-    QString SelectOwn() const { return "select * from (%1) where STATE not in (%2)"_L1.arg(SelectStates(), SelectKnown()); }
+    QString SelectOwn() const
+    {
+        return "select * from (%1) where STATE not in (%2)"_L1.arg(SelectStates(), SelectKnown());
+    }
     // Of what came and is gone here.
     QString SelectLost() const { return "%1 except select STATE from (%2)"_L1.arg(SelectSeen(), SelectStates()); }
 
@@ -55,7 +58,8 @@ private:
 
     QString GetKey() const { return m_parts.front().key.join(u','); }
     QString SelectKnown() const { return "select STATE from KNOWN_"_L1 + GetName(); }
-    // Keeps what is selected for as long as the session lives: H2 would look for it again with each row.
+    // Keeps what is selected for as long as the session lives. In a condition, H2 would look into another database, or
+    // work out a union, with each row.
     void Keep(SqlSession &session, const QString &list, const QString &select) const;
     QString Kept(const QString &list, const QString &fields = QStringLiteral("STATE")) const;
     // Items with the keys in CHANGED_ get the form that they have in the other database, those in GONE_ go.

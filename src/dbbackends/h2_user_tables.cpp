@@ -311,9 +311,13 @@ void H2UserTables::Show()
         SetMark(*m_place.session, {});
         Adapt(m_place);
         m_hasNews = m_hasBasket = false;
-        for (Database *shared : ListShared()) {
-            m_catalogue.Open(*shared, false);
-            Join(m_place, *shared, *shared);
+        const QStringList former = mark.split(u'|'), present = m_state.split(u'|');
+        for (qsizetype i = 0; Database * shared : ListShared()) {
+            if (former.value(i) != present[i]) {
+                m_catalogue.Open(*shared, false);
+                Join(m_place, *shared, *shared);
+            }
+            ++i;
         }
         SetMark(*m_place.session, m_state);
     } catch (const std::exception &e) {
@@ -478,8 +482,9 @@ bool H2UserTables::HasNews(Former &former)
                               (present->HasLists(*shared.session) ? u" union "_s + present->SelectSeen() : QString());
                 const QString news = u"select STATE from (%1)"_s.arg(items.SelectStates());
                 return !there.session
-                            ->Select(had.isEmpty() ? news
-                                             : news + u" except "_s + Link(*there.session, u"FROM_HAD"_s, shared, had))
+                            ->Select(had.isEmpty()
+                                         ? news
+                                         : news + u" except "_s + Link(*there.session, u"FROM_HAD"_s, shared, had))
                             ->IsEof();
             });
         });
@@ -563,8 +568,9 @@ void H2UserTables::Refuse()
     SqlSession &session = *m_place.session;
     session.Execute(u"create table if not exists %1 (COPY varchar, STATE decimal(38))"_s.arg(refused));
     for (const EnteredItems &items : EnteredItems::Describe(session)) {
-        if (!items.IsOfOneUser())
-            session.Execute(u"insert into %1 select %2, STATE from (%3)"_s.arg(refused, Quoted(GetPath()), items.SelectOwn()));
+        if (!items.IsOfOneUser() && items.HasLists(session))
+            session.Execute(
+                u"insert into %1 select %2, STATE from (%3)"_s.arg(refused, Quoted(GetPath()), items.SelectOwn()));
     }
 }
 

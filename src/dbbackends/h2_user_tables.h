@@ -15,7 +15,8 @@
 // Whoever opens the file finds this copy in it: theirs is exchanged, his own stays.
 //
 // Others see nothing of it before he says so. He is asked where he may write, and goes on there with all others. They
-// get what was entered in the edition before this one, too, when that lies in a folder beside it and one of them agrees.
+// get what was entered in the edition before this one, too, when that lies in a folder beside it and one of them
+// agrees.
 class H2UserTables
 {
 public:
@@ -74,8 +75,8 @@ private:
     Database &m_entries;
     const bool m_isMedium;
     QStringList m_tables;
-    QSet<QString> m_unreadable; // files
-    QDeadlineTimer m_nextLook;  // at where the tables lie, when they are only read
+    QSet<QString> m_unreadable;            // files
+    QDeadlineTimer m_nextLook;             // at where the tables lie, when they are only read
     std::optional<QStringList> m_readOnly; // tables
     QString m_state;                       // of this copy, as his own file shows it
     bool m_isBusy = false;

@@ -904,8 +904,8 @@ public:
     QString Open(const QString &name, const std::function<void(TVakDbsExe &)> &use = {})
     {
         TVakConfigExe config;
-        config.SetMainConfigFile(
-            m_folder.Path(name) + u'\\' + UniExtractFileName(m_source.config.GetMainConfigFile()), true);
+        config.SetMainConfigFile(m_folder.Path(name) + u'\\' + UniExtractFileName(m_source.config.GetMainConfigFile()),
+                                 true);
         config.SetFileForKey(u"USER"_s, config.MakeUserCfg(config.GetMainConfigFile()), true);
         TVakDbsExe person;
         person.SetConfig(&config);
@@ -982,9 +982,9 @@ TEST(H2Backend, ShowsWhatAReaderEnteredInAllCopies)
     }
     EXPECT_EQ(editions.Open(u"pumps"_s, Editions::Enter(u"y"_s)), u"xy"_s);
     user.Expect(question, mbYes);
-    EXPECT_EQ(editions.Open(u"cranes"_s,
-                            [](TVakDbsExe &person) { person.DeleteRecords(notes, {u"N_KVARI"_s}, {u"a"_s}); }),
-              u"c"_s);
+    EXPECT_EQ(
+        editions.Open(u"cranes"_s, [](TVakDbsExe &person) { person.DeleteRecords(notes, {u"N_KVARI"_s}, {u"a"_s}); }),
+        u"c"_s);
     EXPECT_EQ(editions.Open(u"cranes"_s), u"c"_s) << "deleted for all";
     EXPECT_EQ(editions.Open(u"pumps"_s), u"xy"_s);
     protection.emplace(editions.Native());
