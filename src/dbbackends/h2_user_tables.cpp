@@ -72,11 +72,12 @@ struct H2UserTables::Former {
     {
         return shared.name == databases.back().name ? databases.back() : databases.front();
     }
-    QString GetState() const // for people, and by its files
+    QString GetName() const { return UniExtractFileName(folder) + u'/'; }
+    QString GetState() const
     {
-        QString state = UniExtractFileName(folder);
+        QString state = GetName();
         for (const Database &database : databases)
-            state += u'|' + GetStamp(H2UserTables::GetFile(database));
+            state += GetStamp(H2UserTables::GetFile(database)) + u'/';
         return state;
     }
 };
@@ -200,7 +201,6 @@ void H2UserTables::FindFile(Database &database)
 }
 
 // Until the user wants one, the catalogue shows what it brings. Whoever wants no older state of it wants no empty one.
-// Until the user wants one, the catalogue shows what it brings. Whoever wants no older state of it wants no empty one.
 void H2UserTables::OfferNewFile(Database &database, const std::exception &reason)
 {
     const QString text = TranslateWideText(u"!!Notizen, Warenkorb und Bestellungen lassen sich nicht speichern. Der "
@@ -288,8 +288,8 @@ QString H2UserTables::GetState() const
 {
     QStringList states;
     for (const Database *shared : ListShared())
-        states << (shared->readOnly ? GetStamp(GetFile(*shared)) : shared->folder);
-    return states.join(u'|');
+        states << (shared->readOnly ? GetStamp(TVakDbsDataBaseH2::GetFile(*shared)) : shared->folder);
+    return states.join(u'/');
 }
 
 void H2UserTables::Show()
@@ -311,7 +311,7 @@ void H2UserTables::Show()
         SetMark(*m_place.session, {});
         Adapt(m_place);
         m_hasNews = m_hasBasket = false;
-        const QStringList former = mark.split(u'|'), present = m_state.split(u'|');
+        const QStringList former = mark.split(u'/'), present = m_state.split(u'/');
         for (qsizetype i = 0; Database * shared : ListShared()) {
             if (former.value(i) != present[i]) {
                 m_catalogue.Open(*shared, false);
@@ -367,12 +367,18 @@ void H2UserTables::TakeFromFormer(const QString &table)
     auto former = GetShared(table).readOnly ? std::nullopt : FindFormer();
     if (!former)
         return;
-    const QString state = former->GetState(), name = state.section(u'|', 0, 0) + u'|',
+    const QString state = former->GetState(),
                   mark = LacksEntries(table) ? QString() : GetMark(m_catalogue.Open(*ListShared().front(), false));
     if (mark == state)
         return;
-    if (!mark.startsWith(name)) {
-        const QString declined = PathMap::ToNative(m_config.GetMainConfigFile()) + u'|' + name;
+    try {
+        VisitFormer(*former, [](Database &, Database &) { return false; });
+    } catch (const std::exception &e) { // here nobody needs it
+        qWarning("The former edition cannot be read: %s", qUtf8Printable(GetExceptionTextW(e)));
+        return;
+    }
+    if (!mark.startsWith(former->GetName())) {
+        const QString declined = PathMap::ToNative(m_config.GetMainConfigFile()) + u" < "_s + former->GetName();
         QStringList answers = m_config.Read(declinedEditions);
         m_isBehind = !answers.contains(declined) && HasNews(*former);
         if (!m_isBehind)
@@ -396,11 +402,11 @@ void H2UserTables::TakeFromFormer(const QString &table)
             Join(shared, there, shared);
             return false;
         });
+        SetMark(m_catalogue.Open(*ListShared().front(), true), state);
         m_isBehind = false;
-    } catch (const std::exception &e) { // told once for each state of it
+    } catch (const std::exception &e) {
         TellFailure(former->databases.front(), e);
     }
-    SetMark(m_catalogue.Open(*ListShared().front(), true), state);
 }
 
 // The last one that was published before this: a medium with entries, or a catalogue that was copied for the next year.
@@ -411,14 +417,11 @@ std::optional<H2UserTables::Former> H2UserTables::FindFormer()
     const auto getContentTime = [this](TVakConfig &config, Database &data) {
         if (m_isMedium)
             return config.Read(Settings::mediumDataTime);
-        const auto close = qScopeGuard([&] { m_catalogue.Close(data); });
-        try {
-            return SelectValue(m_catalogue.Open(data, false),
-                               u"select KV_VALUE from KEYVALUE where KV_KEY = 'ContentTime'"_s);
-        } catch (const std::exception &e) {
-            qWarning("The former edition cannot be read: %s", qUtf8Printable(GetExceptionTextW(e)));
-            return QString();
-        }
+        SqlSession &session = m_catalogue.Open(data, false);
+        const QString table = u"KEYVALUE"_s;
+        return HasTable(session, table)
+                   ? SelectValue(session, u"select KV_VALUE from %1 where KV_KEY = 'ContentTime'"_s.arg(table))
+                   : QString();
     };
     const QString time = getContentTime(m_config, m_catalogue.m_data);
     std::optional<Former> latest;
@@ -442,7 +445,13 @@ std::optional<H2UserTables::Former> H2UserTables::FindFormer()
             continue;
         for (Database &database : former.databases)
             m_catalogue.Prepare(database);
-        former.contentTime = getContentTime(other, former.databases.back());
+        try {
+            former.contentTime = getContentTime(other, former.databases.back());
+        } catch (const std::exception &e) {
+            qWarning("The former edition cannot be read: %s", qUtf8Printable(GetExceptionTextW(e)));
+            continue;
+        }
+        m_catalogue.Close(former.databases.back());
         if (former.contentTime < time && (!latest || latest->contentTime < former.contentTime))
             latest = std::move(former);
     }
@@ -468,30 +477,18 @@ bool H2UserTables::VisitFormer(Former &former, const std::function<bool(Database
 // Whether it holds something that was never here.
 bool H2UserTables::HasNews(Former &former)
 {
-    try {
-        return VisitFormer(former, [&](Database &shared, Database &there) {
-            const auto here = EnteredItems::Describe(m_catalogue.Open(shared, false));
-            return std::ranges::any_of(EnteredItems::Describe(*there.session), [&](const EnteredItems &items) {
-                if (&GetShared(items.GetName()) != &shared)
-                    return false;
-                const auto present = std::ranges::find(here, items.GetName(), &EnteredItems::GetName);
-                const QString had =
-                    present == here.end()
-                        ? QString()
-                        : u"select STATE from (%1)"_s.arg(present->SelectStates()) +
-                              (present->HasLists(*shared.session) ? u" union "_s + present->SelectSeen() : QString());
-                const QString news = u"select STATE from (%1)"_s.arg(items.SelectStates());
-                return !there.session
-                            ->Select(had.isEmpty()
-                                         ? news
-                                         : news + u" except "_s + Link(*there.session, u"FROM_HAD"_s, shared, had))
-                            ->IsEof();
-            });
+    return VisitFormer(former, [&](Database &shared, Database &there) {
+        const auto here = EnteredItems::Describe(m_catalogue.Open(shared, false));
+        return std::ranges::any_of(EnteredItems::Describe(*there.session), [&](const EnteredItems &items) {
+            const auto present = std::ranges::find(here, items.GetName(), &EnteredItems::GetName);
+            if (&GetShared(items.GetName()) != &shared || present == here.end())
+                return false;
+            const QString states = u"select STATE from (%1)"_s,
+                          seen = present->HasLists(*shared.session) ? u" union "_s + present->SelectSeen() : QString(),
+                          had = Link(*there.session, u"FROM_HAD"_s, shared, states.arg(present->SelectStates()) + seen);
+            return !there.session->Select(states.arg(items.SelectStates()) + u" except "_s + had)->IsEof();
         });
-    } catch (const std::exception &e) {
-        qWarning("The former edition cannot be read: %s", qUtf8Printable(GetExceptionTextW(e)));
-        return false;
-    }
+    });
 }
 
 // Brings what has changed there, or what belongs to the other one alone.
