@@ -364,7 +364,8 @@ TEST_F(UpdateCreator, PriceListsAreInMediaSinceTheyCameIntoTheCatalogue)
     config.Write(Settings::catalogueIdentifier, u"KAT"_s);
     AssignPriceColumns();
     const QString first = makeList(u"first.txt"_s, 3000), second = makeList(u"second.txt"_s, 2000);
-    NotePriceTime(source.database, {first});
+    const QString other = makeList(u"other.txt"_s, 1000);
+    NotePriceTime(source.database, {first, other});
     publish(first); // later than its import
     EXPECT_EQ(takes(), QString());
     publish(second); // of the same day, and the author does not have it
@@ -380,6 +381,11 @@ TEST_F(UpdateCreator, PriceListsAreInMediaSinceTheyCameIntoTheCatalogue)
     publish(first);
     EXPECT_EQ(updates.Items(2).Zipdatei, u"first_2.txt"_s); // each brings its own
     EXPECT_EQ(updates.Items(3).Zipdatei, u"first_3.txt"_s);
+    const QString last = updates.Items(3).ContentTime;
+    while (updates.Count() > 0)
+        DeleteUpdate(updates, 0, source.database);
+    publish(other); // who was quick has the deleted ones
+    EXPECT_GT(updates.Items(0).ContentTime, last);
 }
 
 // What the author has taken back would stay with them.
@@ -424,10 +430,17 @@ TEST_F(UpdateCreator, WhatCannotBeBuiltAgainLeavesTheListAsItWas)
     MakeMedium();
     ChangeData(source.database);
     ASSERT_TRUE(Build(Add())) << Messages();
-    const QByteArray list = folder.Read(u"updates/update.txt"_s);
-    report.onShow = [&] { report.Cancel(); };
-    EXPECT_FALSE(TBrannokUpdateCreator(order, source.database, report).BuildUpdate(updates, 0));
-    EXPECT_EQ(folder.Read(u"updates/update.txt"_s), list);
+    for (const bool isAvailable : {true, false}) { // one that was taken back can still be released again
+        updates.Items(0).Verfuegbar = isAvailable;
+        updates.Save();
+        const QByteArray list = folder.Read(u"updates/update.txt"_s);
+        report.onShow = [&] { report.Cancel(); };
+        EXPECT_FALSE(TBrannokUpdateCreator(order, source.database, report).BuildUpdate(updates, 0));
+        EXPECT_EQ(folder.Read(u"updates/update.txt"_s), list);
+    }
+    TestReport next;
+    EXPECT_TRUE(TBrannokUpdateCreator(order, source.database, next).BuildUpdate(updates, 0));
+    EXPECT_EQ(updates.Count(), 1); // in place of the one that was taken back
 }
 
 TEST_F(UpdateCreator, FirstPricesAreThoseThatTheirAuthorSees)

@@ -87,8 +87,8 @@ TEST_F(UpdateList, WhatIsBuiltAgainIsANewUpdate)
         QString number; // when it is built now
         int count;
     } cases[] = {{u"published"_s, true, true, u"00003"_s, 3},
-                 {u"taken back"_s, true, false, u"00003"_s, 2},
-                 {u"called available too early"_s, false, true, u"00003"_s, 2},
+                 {u"taken back"_s, true, false, u"00003"_s, 3},
+                 {u"called available too early"_s, false, true, u"00003"_s, 3},
                  {u"new"_s, false, false, u"00002"_s, 2}};
     for (const auto &[description, isBuilt, isAvailable, number, count] : cases) {
         SCOPED_TRACE(qPrintable(description));
@@ -111,7 +111,7 @@ TEST_F(UpdateList, WhatIsBuiltAgainIsANewUpdate)
         EXPECT_EQ(update.UpdNr, number);
     }
     list.MakeNewest(1, {u"00007"_s, u"00007DE"_s}); // which media know from another list
-    EXPECT_EQ(list.Items(1).GetZipFileName(), u"update_00008.zip"_s);
+    EXPECT_EQ(list.Items(2).GetZipFileName(), u"update_00008.zip"_s);
 }
 
 TEST_F(UpdateList, AllTextsComeBackFromTheFile)
@@ -204,6 +204,14 @@ TEST_F(UpdateList, TwoAuthorsKeepTheUpdatesOfEachOther)
     other.Add().Beschreibung = u"tenth"_s;
     other.Save();
     EXPECT_EQ(Reloaded().Count(), 4);
+
+    list.MergeOthersChanges();
+    list.Add(); // not stored yet
+    other.Add();
+    other.Save();
+    other.Delete(4); // who was quick has it
+    other.Save();
+    EXPECT_THROW(list.Save(), CVException);
 }
 
 TEST_F(UpdateList, SizesComeFromTheArchives)

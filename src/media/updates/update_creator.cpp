@@ -131,11 +131,11 @@ void DeleteAbandonedUpdates(TVakUpdates &updates)
     }
 }
 
-// What could not be built leaves no row behind that was only made for it.
-void DeleteUnlessAvailable(TVakUpdates &updates, const QString &number)
+// A row that nobody can install, in place of another one or only made for a build.
+void DeleteUnlessInstallable(TVakUpdates &updates, const QString &number)
 {
     const int index = updates.IndexOfUpdNr(number);
-    if (index < 0 || updates.Items(index).Verfuegbar)
+    if (index < 0 || updates.CanBeInstalled(updates.Items(index)))
         return;
     updates.Delete(index);
     updates.Save();
@@ -160,8 +160,8 @@ TVakStandardUpdateCreator::TVakStandardUpdateCreator(const UpdateOrder &order, T
 bool TVakStandardUpdateCreator::BuildUpdate(TVakUpdates &updates, int index)
 {
     const QString stars(54, u'*');
-    TVakUpdateItem &update = updates.Items(index);   // others can change the list, and its place there, meanwhile
-    const bool isAgain = updates.IsPublished(index); // it becomes another one
+    TVakUpdateItem &update = updates.Items(index); // others can change the list, and its place there, meanwhile
+    const QString former = update.UpdNr;
     bool isPublished = false;
     try {
         const QScopedValueRollback variant(m_config.ReadVariant, m_order.medium.variant);
@@ -181,14 +181,15 @@ bool TVakStandardUpdateCreator::BuildUpdate(TVakUpdates &updates, int index)
         m_report.Message(TranslateWideText(u"!!Fehler oder Abbruch durch Benutzer"_s), mlError, true);
     }
     m_report.Message(stars);
-    if (isAgain)
-        DeleteUnlessAvailable(updates, update.UpdNr);
+    if (update.UpdNr != former)
+        DeleteUnlessInstallable(updates, update.UpdNr);
     return isPublished;
 }
 
 bool TVakStandardUpdateCreator::Publish(TVakUpdates &updates, int index)
 {
     TVakUpdateItem &update = updates.Items(index);
+    const QString former = update.UpdNr;
     if (!IsExistingFile(m_order.reference)) {
         m_report.Message(
             WideFormatText(TranslateWideText(u"!!Datei %s nicht gefunden!"_s), {PathMap::ToNative(m_order.reference)}),
@@ -228,6 +229,8 @@ bool TVakStandardUpdateCreator::Publish(TVakUpdates &updates, int index)
     update.ExtCols = extraColumns;
     updates.SetShowZipSize(m_config.Read(Settings::updateSizes));
     updates.MarkAvailable(updates.IndexOfUpdNr(update.UpdNr));
+    if (update.UpdNr != former)
+        DeleteUnlessInstallable(updates, former);
     return !HasUpdateServer(m_config) || SendUpdate(updates, updates.IndexOfUpdNr(update.UpdNr), m_config, m_report);
 }
 
@@ -423,6 +426,6 @@ bool RunUpdateBatch(TVakDbs &source, const QStringList &texts, RunReport &report
     const FilterForMedia filter(source);
     const bool isBuilt =
         TBrannokUpdateCreator(order, source, report).BuildUpdate(updates, updates.IndexOfUpdNr(number));
-    DeleteUnlessAvailable(updates, number);
+    DeleteUnlessInstallable(updates, number);
     return isBuilt;
 }

@@ -16,6 +16,9 @@
 
 namespace
 {
+// The time of the newest price list whose update was deleted: who was quick still has it.
+const QString deletedPricesKey = u"PriceListDeleted"_s;
+
 struct UpdateKind {
     QString type;
     QString caption;
@@ -144,7 +147,7 @@ QString CopyPriceFile(const TVakUpdates &updates, TVakDbs &database, QString &fo
 QString GetPriceTime(const TVakUpdates &updates, const QString &file, TVakDbs &database)
 {
     const QString imported = ReadPriceListTime(database, updates.GetFolder() + u'\\' + file);
-    bool isNew = imported.isEmpty();
+    bool isNew = imported.isEmpty() || imported < database.ReadKeyValue(deletedPricesKey);
     for (int i = 0; i < updates.Count() - 1; ++i)
         isNew |= updates.Items(i).Typ == UpdateTypes::prices && updates.Items(i).GetContentTime() >= imported;
     return isNew ? ContentTime::Next(database) : imported;
@@ -218,6 +221,14 @@ bool ConfirmDeletion(const TVakUpdates &updates, int index, TVakConfig &config)
     }
     warning << QString() << TranslateText(u"!!Wollen sie fortfahren?"_s);
     return ConfirmLoss(warning.join(u"\r\n"_s));
+}
+
+void DeleteUpdate(TVakUpdates &updates, int index, TVakDbs &database)
+{
+    const TVakUpdateItem &update = updates.Items(index);
+    if (update.Typ == UpdateTypes::prices && update.GetContentTime() > database.ReadKeyValue(deletedPricesKey))
+        database.WriteKeyValue(deletedPricesKey, update.GetContentTime());
+    updates.Delete(index);
 }
 
 bool ConfirmWithdrawal(const TVakUpdates &updates, int index)

@@ -10,5 +10,6 @@
 TVakUpdateItem *AddUpdate(TVakUpdates &updates, TVakDbs &database);
 // Whether it may be deleted, though viewers or other updates can need it.
 bool ConfirmDeletion(const TVakUpdates &updates, int index, TVakConfig &config);
+void DeleteUpdate(TVakUpdates &updates, int index, TVakDbs &database);
 // Whether one that stays in the list may become unavailable.
 bool ConfirmWithdrawal(const TVakUpdates &updates, int index);

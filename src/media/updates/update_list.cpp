@@ -195,15 +195,19 @@ void TVakUpdates::MakeNewest(int index, const QStringList &taken)
     TVakUpdateItem &item = Items(index);
     if (item.UpdNr.toInt() > std::max(m_lastPublished, FindHighest(taken)))
         return;
-    if (item.Verfuegbar && GetZipFileSize(item.GetZipFileName()) >= 0) {
-        m_items.insert(m_items.begin() + index++, std::make_unique<TVakUpdateItem>(item));
+    m_items.insert(m_items.begin() + index++, std::make_unique<TVakUpdateItem>(item));
+    if (CanBeInstalled(item))
         item = {.Katalogkennung = item.Katalogkennung, .Datum = Now(), .Typ = item.Typ};
-    }
     item.UpdNr = NextUpdNr(taken);
     item.Zipdatei.clear(); // has the former number in its name
     item.Verfuegbar = false;
     std::rotate(m_items.begin() + index, m_items.begin() + index + 1, m_items.end());
     Save(); // or somebody else could take the number, and with it the name of the archive
+}
+
+bool TVakUpdates::CanBeInstalled(TVakUpdateItem &update) const
+{
+    return update.Verfuegbar && GetZipFileSize(update.GetZipFileName()) >= 0;
 }
 
 int TVakUpdates::IndexOfUpdNr(const QString &number) const
@@ -254,15 +258,22 @@ void TVakUpdates::MergeOthersChanges()
 {
     const QString fileName = GetFolder() + tableName;
     bool isComplete = false;
-    UpdateItems others = IsExistingFile(fileName) ? ReadTable(fileName, isComplete, m_lastPublished) : UpdateItems();
+    qint32 lastPublished = m_lastPublished;
+    UpdateItems others = IsExistingFile(fileName) ? ReadTable(fileName, isComplete, lastPublished) : UpdateItems();
+    // Somebody can have published that one since this list was read, and deleted it.
+    const qint32 lastGone = lastPublished > FindLastPublished(others, GetFolder()) ? lastPublished : 0;
     QHash<QString, TVakUpdateItem> stored;
-    for (const auto &other : others) {
+    for (const auto &other : others)
         stored.insert(other->UpdNr, *other);
-        if (IndexOfUpdNr(other->UpdNr) >= 0 && !m_stored.contains(other->UpdNr))
+    for (const auto &item : m_items) {
+        const qint32 number = item->UpdNr.toInt();
+        const bool isTaken = stored.contains(item->UpdNr) || (number > m_lastPublished && number <= lastGone);
+        if (isTaken && !m_stored.contains(item->UpdNr))
             throw CVException(WideFormatText(
                 TranslateWideText(u"!!Das Update %s wurde inzwischen auch von einem anderen Programm angelegt."_s),
-                {other->UpdNr}));
+                {item->UpdNr}));
     }
+    m_lastPublished = lastPublished;
     std::erase_if(m_items, [&](const auto &item) {
         const auto former = m_stored.constFind(item->UpdNr);
         return former != m_stored.cend() && !stored.contains(item->UpdNr) && *item == *former;

@@ -81,8 +81,10 @@ public:
     TVakUpdateItem &Add(const QStringList &taken = {});
     TVakUpdateItem &Insert(int index);
     // For an update that is built now: behind all that people can have it takes the next number, and the last place.
-    // What they can install under its former number stays in the list as it is.
+    // Its former row stays in the list as it is.
     void MakeNewest(int index, const QStringList &taken);
+    // Whether it is available, with its archive.
+    bool CanBeInstalled(TVakUpdateItem &update) const;
     int IndexOfUpdNr(const QString &number) const; // -1 when there is none
     // Whether people can have installed it: the stored list has it as available.
     bool IsPublished(int index) const { return m_stored.value(Items(index).UpdNr).Verfuegbar; }

@@ -449,7 +449,7 @@ void TFormUpdateDlg::DeleteUpdate()
     const int row = m_list->GetSelectedRow();
     if (row < 0 || !ConfirmDeletion(m_updates, row, GetConfig()))
         return;
-    m_updates.Delete(row);
+    ::DeleteUpdate(m_updates, row, GetDbs());
     m_hasChanges = true;
     ShowUpdates();
     UpdateButtons();
