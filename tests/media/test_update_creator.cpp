@@ -348,7 +348,8 @@ TEST_F(UpdateCreator, PriceListsAreInMediaSinceTheyCameIntoTheCatalogue)
         user.Enter(u"Preisupdate"_s);
         user.Enter(file);
         user.Expect(u"Preisliste"_s, mbYes); // its rows are none
-        AddUpdate(updates, source.database)->Verfuegbar = true;
+        AddUpdate(updates, source.database);
+        Release(updates, updates.Count() - 1, source.database);
     };
     const auto takes = [&] { // a medium that is made now
         MakeMedium();
@@ -381,7 +382,19 @@ TEST_F(UpdateCreator, PriceListsAreInMediaSinceTheyCameIntoTheCatalogue)
     publish(first);
     EXPECT_EQ(updates.Items(2).Zipdatei, u"first_2.txt"_s); // each brings its own
     EXPECT_EQ(updates.Items(3).Zipdatei, u"first_3.txt"_s);
-    const QString last = updates.Items(3).ContentTime;
+    updates.Save();
+    user.Enter(u"Preisupdate"_s);
+    user.Enter(second);
+    user.Expect(u"Preisliste"_s, mbYes);
+    AddUpdate(updates, source.database);
+    publish(first);
+    updates.Save();
+    for (const bool hasWaited : {true, false}) { // what was published meanwhile would come once more behind it
+        updates.Items(4).Verfuegbar = false;
+        Release(updates, 4, source.database);
+        EXPECT_EQ(updates.Items(5).UpdNr, u"00007"_s) << hasWaited;
+    }
+    const QString last = updates.Items(5).ContentTime;
     while (updates.Count() > 0)
         DeleteUpdate(updates, 0, source.database);
     publish(other); // who was quick has the deleted ones

@@ -142,14 +142,13 @@ QString CopyPriceFile(const TVakUpdates &updates, TVakDbs &database, QString &fo
     return name;
 }
 
-// Of the last update. The author can have imported its list before; one that takes back a newer one is new all the
-// same.
-QString GetPriceTime(const TVakUpdates &updates, const QString &file, TVakDbs &database)
+// The author can have imported the list before; one that takes back a newer one is new all the same.
+QString GetPriceTime(const TVakUpdates &updates, const TVakUpdateItem &update, TVakDbs &database)
 {
-    const QString imported = ReadPriceListTime(database, updates.GetFolder() + u'\\' + file);
+    const QString imported = ReadPriceListTime(database, updates.GetFolder() + u'\\' + update.Zipdatei);
     bool isNew = imported.isEmpty() || imported < database.ReadKeyValue(deletedPricesKey);
-    for (int i = 0; i < updates.Count() - 1; ++i)
-        isNew |= updates.Items(i).Typ == UpdateTypes::prices && updates.Items(i).GetContentTime() >= imported;
+    for (int i = 0; i < updates.Count(); ++i)
+        isNew |= updates.Items(i).Typ == UpdateTypes::prices && updates.Items(i).ContentTime >= imported;
     return isNew ? ContentTime::Next(database) : imported;
 }
 
@@ -198,13 +197,27 @@ TVakUpdateItem *AddUpdate(TVakUpdates &updates, TVakDbs &database)
     update.Typ = kind->type;
     update.Katalogkennung = identifier;
     update.Zipdatei = file;
-    update.ContentTime =
-        kind->type == UpdateTypes::prices ? GetPriceTime(updates, file, database) : ContentTime::Next(database);
+    if (kind->type != UpdateTypes::prices) // see Release
+        update.ContentTime = ContentTime::Next(database);
     if (!format.isEmpty())
         update.ExtCols = {format};
     if (!file.isEmpty())
         update.Beschreibung = TranslateText(kind->caption);
     return &update;
+}
+
+void Release(TVakUpdates &updates, int index, TVakDbs &database)
+{
+    TVakUpdateItem &update = updates.Items(index);
+    update.Verfuegbar = true;
+    if (update.Typ != UpdateTypes::prices || !update.ContentTime.isEmpty())
+        return;
+    bool isOvertaken = false;
+    for (int i = index + 1; i < updates.Count(); ++i)
+        isOvertaken |= updates.IsPublished(i);
+    if (isOvertaken)
+        updates.Renumber(index);
+    update.ContentTime = GetPriceTime(updates, update, database);
 }
 
 bool ConfirmDeletion(const TVakUpdates &updates, int index, TVakConfig &config)
@@ -226,8 +239,8 @@ bool ConfirmDeletion(const TVakUpdates &updates, int index, TVakConfig &config)
 void DeleteUpdate(TVakUpdates &updates, int index, TVakDbs &database)
 {
     const TVakUpdateItem &update = updates.Items(index);
-    if (update.Typ == UpdateTypes::prices && update.GetContentTime() > database.ReadKeyValue(deletedPricesKey))
-        database.WriteKeyValue(deletedPricesKey, update.GetContentTime());
+    if (update.Typ == UpdateTypes::prices && update.ContentTime > database.ReadKeyValue(deletedPricesKey))
+        database.WriteKeyValue(deletedPricesKey, update.ContentTime);
     updates.Delete(index);
 }
 

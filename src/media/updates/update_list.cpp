@@ -198,11 +198,16 @@ void TVakUpdates::MakeNewest(int index, const QStringList &taken)
     m_items.insert(m_items.begin() + index++, std::make_unique<TVakUpdateItem>(item));
     if (CanBeInstalled(item))
         item = {.Katalogkennung = item.Katalogkennung, .Datum = Now(), .Typ = item.Typ};
-    item.UpdNr = NextUpdNr(taken);
     item.Zipdatei.clear(); // has the former number in its name
     item.Verfuegbar = false;
-    std::rotate(m_items.begin() + index, m_items.begin() + index + 1, m_items.end());
+    Renumber(index, taken);
     Save(); // or somebody else could take the number, and with it the name of the archive
+}
+
+void TVakUpdates::Renumber(int index, const QStringList &taken)
+{
+    Items(index).UpdNr = NextUpdNr(taken);
+    std::rotate(m_items.begin() + index, m_items.begin() + index + 1, m_items.end());
 }
 
 bool TVakUpdates::CanBeInstalled(TVakUpdateItem &update) const

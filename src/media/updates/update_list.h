@@ -83,6 +83,8 @@ public:
     // For an update that is built now: behind all that people can have it takes the next number, and the last place.
     // Its former row stays in the list as it is.
     void MakeNewest(int index, const QStringList &taken);
+    // Gives it the next number, and the last place.
+    void Renumber(int index, const QStringList &taken = {});
     // Whether it is available, with its archive.
     bool CanBeInstalled(TVakUpdateItem &update) const;
     int IndexOfUpdNr(const QString &number) const; // -1 when there is none

@@ -413,9 +413,13 @@ void TFormUpdateDlg::TakeText(int row, int column, const QString &text)
         update.Beschreibung = text;
         break;
     case AvailableColumn:
-        if (text == GetAvailableText(false) && !ConfirmWithdrawal(m_updates, row))
+        if (text == GetAvailableText(true))
+            Release(m_updates, row, GetDbs());
+        else if (ConfirmWithdrawal(m_updates, row))
+            update.Verfuegbar = false;
+        else
             return;
-        update.Verfuegbar = text == GetAvailableText(true);
+        m_list->SelectRow(m_updates.IndexOfUpdNr(update.UpdNr)); // it can be the last now
         UpdateButtons();
         break;
     }
