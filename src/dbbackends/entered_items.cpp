@@ -46,7 +46,8 @@ std::vector<EnteredItems> EnteredItems::Describe(SqlSession &session)
                 items.m_nameField = kind.name;
             items.m_parts.push_back(part);
         }
-        items.m_isCustomer = kind.name == "U_COMPANY"_L1 && HasTable(session, u"ORDERTAB"_s) &&
+        const auto quotations = std::ranges::find(all, "ORDERTAB"_L1, &EnteredItems::GetName);
+        items.m_isCustomer = kind.name == "U_COMPANY"_L1 && quotations != all.end() && !quotations->IsEmpty(session) &&
                              GetColumns(session, u"ORDERTAB"_s).names.contains("O_UID"_L1);
         if (!items.m_parts.empty())
             all.push_back(items);

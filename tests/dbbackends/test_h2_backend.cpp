@@ -814,20 +814,28 @@ TEST(H2Backend, ReceivesWhatWasChangedInTheCatalogueAndByItsReader)
     };
 
     work(colleague, [&] {
-        write(colleague, notes, {{u"N_KVARI"_s, u"1"_s}, {u"N_TITEL"_s, u"180 bar"_s}});
-        write(colleague, notes, {{u"N_KVARI"_s, u"2"_s}, {u"N_TITEL"_s, u"withdrawn"_s}});
-        write(colleague, quotations, {{u"O_ID"_s, u"A"_s}, {u"O_DISPID"_s, u"1"_s}, {u"O_COMMENT"_s, u"first"_s}});
         write(colleague, companies, {{u"U_ID"_s, u"C"_s}, {u"U_CUSTNO"_s, u"10"_s}});
         write(colleague, addresses, {{u"A_ID"_s, u"C1"_s}, {u"A_UID"_s, u"C"_s}, {u"A_CITY"_s, u"Ulm"_s}});
         write(colleague, companies, {{u"U_ID"_s, u"E"_s}, {u"U_CUSTNO"_s, u"12"_s}});
         write(colleague, addresses, {{u"A_ID"_s, u"E1"_s}, {u"A_UID"_s, u"E"_s}, {u"A_CITY"_s, u"Isny"_s}});
-        order(colleague, user, u"1"_s);
-        order(colleague, u"PC\\colleague"_s, u"1"_s);
     });
     ScriptedUser reader;
     const bool isAllowed = read([&] {
-        EXPECT_EQ(list(database, notes, {u"N_TITEL"_s}), u"180 bar, withdrawn"_s);
         reader.Expect(u"sehen nur Sie"_s); // once
+        order(database, user, u"0"_s);     // there are no quotations yet
+        database.DeleteRecords(baskets, {u"B_USER"_s}, {user});
+    });
+    if (!isAllowed)
+        GTEST_SKIP() << "mounting is not allowed here";
+    work(colleague, [&] {
+        write(colleague, notes, {{u"N_KVARI"_s, u"1"_s}, {u"N_TITEL"_s, u"180 bar"_s}});
+        write(colleague, notes, {{u"N_KVARI"_s, u"2"_s}, {u"N_TITEL"_s, u"withdrawn"_s}});
+        write(colleague, quotations, {{u"O_ID"_s, u"A"_s}, {u"O_DISPID"_s, u"1"_s}, {u"O_COMMENT"_s, u"first"_s}});
+        order(colleague, user, u"1"_s);
+        order(colleague, u"PC\\colleague"_s, u"1"_s);
+    });
+    read([&] {
+        EXPECT_EQ(list(database, notes, {u"N_TITEL"_s}), u"180 bar, withdrawn"_s);
         comment(database, u"call back"_s);
         database.UpdateRecord(companies, {u"U_ID"_s}, {u"C"_s}, {{u"U_CUSTNO"_s, u"11"_s}}, nullptr);
         write(database, quotations,
@@ -836,8 +844,6 @@ TEST(H2Backend, ReceivesWhatWasChangedInTheCatalogueAndByItsReader)
         database.DeleteRecords(baskets, {u"B_USER"_s}, {user});
         order(database, user, u"2"_s);
     });
-    if (!isAllowed)
-        GTEST_SKIP() << "mounting is not allowed here";
     work(colleague, [&] {
         comment(colleague, u"sent"_s);
         write(colleague, quotations, {{u"O_ID"_s, u"D"_s}, {u"O_DISPID"_s, u"2"_s}, {u"O_COMMENT"_s, u"other"_s}});
