@@ -154,9 +154,10 @@ QStringList EnteredItems::Join(SqlSession &session, const QString &there, const 
 
 bool EnteredItems::HasNews(SqlSession &session, const QString &seenThere) const
 {
-    QString news = "%1 except %2 except (%3)"_L1.arg(Kept("OWN_"_L1), Kept("THERE_"_L1), seenThere);
-    if (m_isOfOneUser)
-        news = "(%1) union (%2 intersect (%3))"_L1.arg(news, Kept("THERE_"_L1), SelectLost());
+    // The same part can be ordered again.
+    const QString news = m_isOfOneUser
+                             ? "%1 union (%2 intersect (%3))"_L1.arg(Kept("OWN_"_L1), Kept("THERE_"_L1), SelectLost())
+                             : "%1 except %2 except (%3)"_L1.arg(Kept("OWN_"_L1), Kept("THERE_"_L1), seenThere);
     return !session.Select(news)->IsEof();
 }
 
@@ -166,7 +167,8 @@ void EnteredItems::Take(SqlSession &session, const QString &there, const QString
     Keep(session, "HERE_"_L1, SelectStates());
     Keep(session, "THERE_"_L1, there);
     Keep(session, "CHANGED_"_L1,
-         "%1 where STATE not in (%2) and STATE not in (%3)"_L1.arg(Kept("THERE_"_L1, key), here, SelectSeen()));
+         "%1 where STATE not in (%2%3)"_L1.arg(Kept("THERE_"_L1, key), here,
+                                               m_isOfOneUser ? QString() : " union "_L1 + SelectSeen()));
     Keep(session, "PAST_"_L1, lostThere);
     Keep(session, "GONE_"_L1, "%1 where STATE in (%2)"_L1.arg(Kept("HERE_"_L1, key), Kept("PAST_"_L1)));
     session.EnterLevel(1);

@@ -1027,6 +1027,31 @@ TEST(H2Backend, GoesOnWithWhatWasEnteredInTheFormerEdition)
     EXPECT_EQ(editions.Open(u"2028"_s), QString());
 }
 
+// Wearing parts are ordered again and again.
+TEST(H2Backend, TakesTheSameBasketAlongEachTime)
+{
+    Editions editions;
+    editions.Add(u"pumps"_s);
+    ScriptedUser user;
+    const QString baskets = u"BESTELL"_s;
+    for (int order = 0; order < 3; ++order) {
+        {
+            const ReadOnlyFolder protection(editions.Native());
+            if (!protection)
+                GTEST_SKIP() << "mounting is not allowed here";
+            if (order == 0)
+                user.Expect(u"sehen nur Sie"_s);
+            editions.Open(u"pumps"_s, [&](TVakDbsExe &reader) {
+                reader.InsertRecord(baskets, {{u"B_USER"_s, u"me"_s}, {u"B_PARTNO"_s, u"1"_s}}, nullptr);
+            });
+        }
+        editions.Open(u"pumps"_s, [&](TVakDbsExe &person) {
+            EXPECT_EQ(person.GetTableRecordCount(baskets), 1);
+            person.DeleteRecords(baskets, {u"B_USER"_s}, {u"me"_s}); // it is sent
+        });
+    }
+}
+
 // A full disk keeps nobody from looking at a medium, and the next time he can enter something.
 TEST(H2Backend, ShowsAFixedMediumWithoutRoomForTheUser)
 {
