@@ -109,11 +109,16 @@ QString EnteredItems::Kept(const QString &list, const QString &fields) const
     return "select %1 from %2"_L1.arg(fields, list + GetName());
 }
 
-QStringList EnteredItems::Join(SqlSession &session, const QString &there, const QString &seenThere) const
+QStringList EnteredItems::Join(SqlSession &session, const QString &there, const QString &seenThere, bool isPeer) const
 {
     const QString key = GetKey(), here = Kept("HERE_"_L1), changed = Kept("CHANGED_"_L1, key), known = SelectKnown();
     Keep(session, "HERE_"_L1, SelectStates());
     Keep(session, "THERE_"_L1, there);
+    const QString common = " intersect "_L1 + Kept("THERE_"_L1);
+    if (isPeer && session.Select(known + common)->IsEof()) { // they have never met, or it was begun anew
+        Forget(session);
+        session.Execute("insert into KNOWN_%1 %2"_L1.arg(GetName(), here + common));
+    }
     Keep(session, "PAST_"_L1, known + " union "_L1 + seenThere);
     Keep(session, "CHANGED_"_L1,
          "%1 where STATE not in (%2) and STATE not in (%3) and STATE not in (%4)"_L1.arg(Kept("THERE_"_L1, key), here,

@@ -39,7 +39,10 @@ public:
     // Takes what has changed in the other database since both met, deletions too. What has changed here stays, and lies
     // beside theirs where both have changed the same. Returns the names of such items for people.
     //   there: a select of the states that it has; seenThere: of those that it has had from others.
-    QStringList Join(SqlSession &session, const QString &there, const QString &seenThere) const;
+    //   isPeer: both go on beside each other; otherwise this one shows now the other, and no longer another one.
+    QStringList Join(SqlSession &session, const QString &there, const QString &seenThere, bool isPeer) const;
+    // Before it meets another peer: what came from the former one is not gone because that lacks it.
+    void Forget(SqlSession &session) const { session.Execute("delete from KNOWN_"_L1 + GetName()); }
     // After that: whether the other one lacks something that it never had.
     bool HasNews(SqlSession &session, const QString &seenThere) const;
     // Takes what is selected there and never came before. What is lost there goes here, too.

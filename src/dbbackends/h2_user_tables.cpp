@@ -377,7 +377,8 @@ void H2UserTables::TakeFromFormer(const QString &table)
         qWarning("The former edition cannot be read: %s", qUtf8Printable(GetExceptionTextW(e)));
         return;
     }
-    if (!mark.startsWith(former->GetName())) {
+    const bool isKnown = mark.startsWith(former->GetName());
+    if (!isKnown) {
         const QString declined = PathMap::ToNative(m_config.GetMainConfigFile()) + u" < "_s + former->GetName();
         QStringList answers = m_config.Read(declinedEditions);
         m_isBehind = !answers.contains(declined) && HasNews(*former);
@@ -399,7 +400,7 @@ void H2UserTables::TakeFromFormer(const QString &table)
         VisitFormer(*former, [&](Database &shared, Database &there) {
             Adapt(shared);
             m_catalogue.Open(shared, true);
-            Join(shared, there, shared);
+            Join(shared, there, shared, isKnown ? Way::Join : Way::Meet);
             return false;
         });
         SetMark(m_catalogue.Open(*ListShared().front(), true), state);
@@ -507,11 +508,13 @@ void H2UserTables::Join(const Database &here, const Database &there, const Datab
         const bool isThere = theirs != others.end() && LinkTables(*session, items, there);
         const bool hasLists = isThere && theirs->HasLists(*there.session);
         const auto select = [&](const QString &link, const QString &sql) { return Link(*session, link, there, sql); };
-        if (way == Way::Join) {
+        if (way <= Way::Join) {
             const QString states = isThere ? select(u"FROM_STATES"_s, theirs->SelectStates())
                                            : u"select * from (%1) where 1=2"_s.arg(items.SelectStates());
             const QString seen = hasLists ? select(u"FROM_SEEN"_s, theirs->SelectSeen()) : none;
-            m_copies << items.Join(*session, states, seen);
+            if (way == Way::Meet)
+                items.Forget(*session);
+            m_copies << items.Join(*session, states, seen, &here != &m_place);
             if (&here != &m_place)
                 items.AddSeen(*session, seen);
             else if (!there.readOnly && items.HasNews(*session, seen + SelectRefused(*session)))

@@ -56,7 +56,7 @@ private:
     std::optional<Former> FindFormer();
     bool VisitFormer(Former &former, const std::function<bool(Database &shared, Database &there)> &visit);
     bool HasNews(Former &former);
-    enum class Way { Join, Give, GiveBaskets };
+    enum class Way { Meet, Join, Give, GiveBaskets };
     // Those tables that lie in the shared database here.
     void Join(const Database &here, const Database &there, const Database &shared, Way way = Way::Join);
     bool LinkTables(SqlSession &session, const EnteredItems &items, const Database &other) const; // false: it lacks one

@@ -903,6 +903,7 @@ public:
     }
     TVakConfigExe &GetConfig() { return m_source.config; }
     QString Native(const QString &name = {}) const { return m_folder.Native(name); }
+    QString Path(const QString &name) const { return m_folder.Path(name); }
     void Add(const QString &name) { CopyDirectoryTree(m_source.folder.Path(), m_folder.Path(name)); }
     void Copy(const QString &from, const QString &to) { CopyDirectoryTree(m_folder.Path(from), m_folder.Path(to)); }
     void Rename(const QString &from, const QString &to) { UniRenameFile(m_folder.Path(from), m_folder.Path(to)); }
@@ -1050,6 +1051,43 @@ TEST(H2Backend, TakesTheSameBasketAlongEachTime)
             person.DeleteRecords(baskets, {u"B_USER"_s}, {u"me"_s}); // it is sent
         });
     }
+}
+
+// Another edition can begin to count as the one before, and lacks what came from elsewhere.
+TEST(H2Backend, LosesNothingToAnotherFormerEdition)
+{
+    Editions editions;
+    editions.GetConfig().WriteBool(u"VIEWER\\CD-Start"_s, true); // media
+    for (const QString &name : {u"1"_s, u"2"_s, u"3"_s, u"4"_s}) {
+        editions.GetConfig().WriteString(u"PELMAR\\Medium\\Data"_s, name);
+        editions.Add(name);
+    }
+    editions.Open(u"1"_s, Editions::Enter(u"abc"_s));
+    ScriptedUser user;
+    const QString question = u"früheren Ausgabe"_s;
+    user.Expect(question, mbYes);
+    EXPECT_EQ(editions.Open(u"3"_s), u"abc"_s);
+    user.Expect(question, mbNo);
+    EXPECT_EQ(editions.Open(u"2"_s, Editions::Enter(u"d"_s)), u"d"_s);
+    user.Expect(question, mbYes);
+    EXPECT_EQ(editions.Open(u"3"_s), u"abcd"_s);
+
+    // It was copied with all entries, and its users go on in both.
+    editions.Copy(u"3\\Entries"_s, u"4\\Entries"_s);
+    editions.Open(u"3"_s, Editions::Enter(u"e"_s));
+    user.Expect(question, mbYes);
+    EXPECT_EQ(editions.Open(u"4"_s), u"abcde"_s);
+    editions.Open(u"3"_s, [](TVakDbsExe &person) {
+        person.UpdateRecord(notes, {u"N_KVARI"_s}, {u"a"_s}, {{u"N_TITEL"_s, u"A"_s}}, nullptr);
+        person.DeleteRecords(notes, {u"N_KVARI"_s}, {u"b"_s});
+    });
+    EXPECT_EQ(editions.Open(u"4"_s), u"Acde"_s);
+
+    // Somebody clears up there, and somebody else begins anew.
+    DeleteDirectory(editions.Path(u"3\\Entries"_s), true);
+    user.Expect(question, mbNo);
+    EXPECT_EQ(editions.Open(u"3"_s, Editions::Enter(u"f"_s)), u"f"_s);
+    EXPECT_EQ(editions.Open(u"4"_s), u"Acdef"_s);
 }
 
 // A full disk keeps nobody from looking at a medium, and the next time he can enter something.
