@@ -193,8 +193,8 @@ bool TryTextToFloatDot(const QString &text, double &value)
 {
     bool ok;
     value = text.contains(u',') ? QString(text).replace(u',', u'.').toDouble(&ok) : text.toDouble(&ok);
-    if (!ok) // some systems write neither, as FormatFloatText does there
-        value = QString(text).replace(QLocale().decimalPoint(), "."_L1).toDouble(&ok);
+    if (!ok) // Arabic and Persian systems write neither, and others read what they have stored
+        value = QString(text).replace(u'\u066B', u'.').toDouble(&ok);
     ok = ok && std::isfinite(value);
     if (!ok)
         value = 0;

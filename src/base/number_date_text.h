@@ -53,7 +53,7 @@ int IndexOfInt(int key, std::span<const int> values);
 bool IntInArray(int key, std::span<const int> values);
 
 QString FloatToTextDot(double x);
-// "," counts as ".". False, and value 0, when the text is no number.
+// "," and the Arabic decimal mark count as ".". False, and value 0, when the text is no number.
 bool TryTextToFloatDot(const QString &text, double &value);
 double TextToFloatDot(const QString &text);
 // What people type: thousands may be grouped as the user's system does it, or others of his language, so that "1.200"

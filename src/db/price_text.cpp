@@ -164,7 +164,7 @@ QString NormalizePriceText(const QString &text, QChar separator)
     if (!IsValidPriceText(text) || (separator != u'.' && separator != u','))
         return text;
     // Some systems write neither.
-    return QString(text).replace(QLocale().decimalPoint(), "."_L1).replace(u',', separator).replace(u'.', separator);
+    return QString(text).replace(u'\u066B', separator).replace(u',', separator).replace(u'.', separator);
 }
 
 TCurrency PriceTextToCurrency(const QString &text)

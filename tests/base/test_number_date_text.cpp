@@ -67,7 +67,7 @@ TEST(NumberDateText, StoredFloatsIgnoreTheLocale)
     EXPECT_EQ(FloatToTextDot(-1.5e-7), u"-1.5E-7"_s);
     const std::pair<QString, double> numbers[] = {{u"1,5"_s, 1.5},   {u" 1.5 "_s, 1.5}, {u"1E3"_s, 1000},
                                                   {u"1.234,5"_s, 0}, {u""_s, 0},        {u"inf"_s, 0},
-                                                  {u"1e999"_s, 0}};
+                                                  {u"1e999"_s, 0},   {u"1٫5"_s, 1.5}};
     for (const auto &[text, value] : numbers)
         EXPECT_EQ(TextToFloatDot(text), value) << text.toStdString();
     EXPECT_EQ(FormatFloatText('x', 8, 1, 1234.56), u"  1234,6"_s);
