@@ -225,14 +225,14 @@ bool TryTypedNumber(const QString &text, double &value)
     };
     const QString number = plain(text.trimmed());
     static const QRegularExpression grouped(
-        u"^[+-]?[1-9]\\d{0,2}([, '])((\\d{3}\\1)*|(\\d\\d\\1)+)\\d{3}(\\.\\d*)?$"_s);
+        u"^[+-]?[1-9]\\d{0,2}([, '])((\\d{3}\\1)*|(\\d\\d\\1)+)\\d{3}((?!\\1)[.,]\\d*)?$"_s);
     const QRegularExpressionMatch match = grouped.match(number);
     const QString mark = match.captured(1);
     const auto isUsual = [&] {
-        // Austria's systems write blanks, and its people what is usual in German.
+        // Blanks and apostrophes mean nothing else; "." and "," are usual as in the whole language, also in Austria.
         const QString marks = plain(locale.groupSeparator() + QLocale(locale.language()).groupSeparator());
         const bool isIndian = !match.captured(4).isEmpty(); // "1,00,000"
-        return marks.contains(mark) && (!isIndian || locale.toString(100'000).size() > 7);
+        return (mark != ","_L1 || marks.contains(mark)) && (!isIndian || locale.toString(100'000).size() > 7);
     };
     return TryTextToFloatDot(match.hasMatch() && isUsual() ? QString(number).remove(mark) : number, value);
 }

@@ -56,8 +56,8 @@ QString FloatToTextDot(double x);
 // "," and the Arabic decimal mark count as ".". False, and value 0, when the text is no number.
 bool TryTextToFloatDot(const QString &text, double &value);
 double TextToFloatDot(const QString &text);
-// What people type: thousands may be grouped as the user's system does it, or others of his language, so that "1.200"
-// is 1200 in German, and "1.50" still 1.5.
+// What people type: thousands may be grouped by blanks and apostrophes, or by the mark of the user's language, so that
+// "1.200" is 1200 in German, and "1.50" still 1.5.
 bool TryTypedNumber(const QString &text, double &value);
 QString FormatFloatText(char formatChar, int width, int precision, double x);
 bool HasDecimalMark(const QString &text);

@@ -92,7 +92,8 @@ TEST(NumberDateText, ReadsWhatPeopleType)
         {"pl_PL", u"1 200"_s, 1200},      {"pl_PL", u"1.125"_s, 1.125},     {"en_GB", u"1,200.50"_s, 1200.5},
         {"en_US", u"1,200"_s, 1200},      {"en_US", u"1,50"_s, 1.5},        {"en_US", u"1,20,000"_s, {}},
         {"hi_IN", u"1,20,000"_s, 120000}, {"hi_IN", u"1,200,000"_s, 1.2e6}, {"ar_KW", u"1.125"_s, 1.125},
-        {"fa_IR", u"25,000"_s, 25000},    {"fa_IR", u"۱٬۲۰۰٫۵"_s, 1200.5}};
+        {"fa_IR", u"25,000"_s, 25000},    {"fa_IR", u"۱٬۲۰۰٫۵"_s, 1200.5},  {"fr_CH", u"1'200.50"_s, 1200.5},
+        {"de_DE", u"1 200,50"_s, 1200.5}, {"en_GB", u"1 200.50"_s, 1200.5}, {"de_DE", u"1.200.50"_s, {}}};
     for (const auto &test : cases) {
         const DefaultLocale locale(QLocale(QLatin1StringView(test.locale)));
         double number = 0;
