@@ -41,10 +41,19 @@ std::vector<Server> &Servers()
     return servers;
 }
 
+// The folders of drives and servers that are links: where each leads, and the folder.
+std::vector<std::pair<QString, QString>> &LinkedRoots()
+{
+    static std::vector<std::pair<QString, QString>> roots;
+    return roots;
+}
+
 // A folder as it stands before "/" and the rest of a path: that of the root is empty.
 QString FolderOfDrive(const QString &nativeFolder)
 {
     const QString folder = QDir::cleanPath(QDir(nativeFolder).absolutePath());
+    if (const QString place = PathMap::FollowLinks(folder); place != folder && place.size() > 1)
+        LinkedRoots().emplace_back(place, folder);
     return folder == "/"_L1 ? QString() : folder;
 }
 
@@ -306,10 +315,20 @@ bool HasSameType(const QString &fileA, const QString &fileB)
     return !type.isDefault() && type == QMimeDatabase().mimeTypeForFile(fileB, QMimeDatabase::MatchExtension);
 }
 
+// A place as its user names it: a drive can be a link, such as one of Wine, and lead into a hidden folder.
+QString NameInDrive(const QString &place)
+{
+    for (const auto &[root, link] : LinkedRoots()) {
+        if (StartsWithFolder(place, root))
+            return PathMap::FromNative(link + place.mid(root.size()));
+    }
+    return PathMap::FromNative(place);
+}
+
 // A catalogue can lie in a hidden folder itself, as one that is opened out of an archive does, and so do drives.
 bool IsHiddenFrom(const QString &path, const QString &place)
 {
-    const QString from = PathMap::FromNative(path), to = PathMap::FromNative(place);
+    const QString from = NameInDrive(path), to = NameInDrive(place);
     const qsizetype common = std::ranges::mismatch(from, to).in2 - to.begin();
     return to.indexOf("\\."_L1, std::max<qsizetype>(to.left(common).lastIndexOf(u'\\'), 0)) >= 0;
 }

@@ -235,6 +235,13 @@ TEST(SharedFile, LinksInCataloguesLeadNoFileAstray)
     // By way of a link to the whole home.
     ASSERT_TRUE(QFile::link(QDir::homePath(), at(u"catalogue/home"_s)));
     EXPECT_TRUE(PathMap::LeadsAstray(at(u"catalogue/home/.ssh/id"_s), QDir::homePath() + "/.ssh/id"_L1));
+    // What is hidden can be a drive, also by a link, as Wine has them.
+    ASSERT_TRUE(QFile::link(at(u"own/.ssh"_s), at(u"drive"_s)));
+    const QString catalogue = PathMap::FollowLinks(at(u"catalogue"_s));
+    const QString inDrive = PathMap::FollowLinks(at(u"drive/id.png"_s));
+    EXPECT_TRUE(PathMap::LeadsAstray(catalogue, inDrive, catalogue));
+    PathMap::SetDrive(u'Q', at(u"drive"_s));
+    EXPECT_FALSE(PathMap::LeadsAstray(catalogue, inDrive, catalogue));
     // A folder as a whole can lie on another disk.
     ASSERT_TRUE(QFile::link(at(u"own"_s), at(u"catalogue/Lucene"_s)));
     EXPECT_TRUE(FileLock::TryLock(PathMap::FromNative(at(u"catalogue/Lucene"_s)), FileLock::Exclusive));
