@@ -60,8 +60,12 @@ void OpenToWrite(QFile &file, const QString &fileName, QIODevice::OpenMode mode)
     const QString path = PathMap::ToNative(fileName);
     FollowOwnLinks(path); // raises; what a device leads to, such as /dev/stdout, cannot be opened by its name
     file.setFileName(path);
-    if (!file.open(mode))
+    const bool isNew = !QFileInfo::exists(path);
+    const int output = FindOwnOutput(path);
+    if (!(output < 0 ? file.open(mode) : file.open(output, QIODevice::WriteOnly)))
         throw EFCreateError(fileName);
+    if (isNew)
+        ShareWithFolder(path);
 }
 
 QString GetApplicationExeName()

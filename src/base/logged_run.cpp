@@ -11,9 +11,10 @@ QString FindLogProblem(const RunLog &log, const QString &extension)
 {
     const QString type = QFileInfo(PathMap::FollowLinks(log.fileName)).suffix();
     const bool isLog = log.isOfJob || SameTextNoCase(type, extension);
-    // It is written in place, so one's own can lie in a folder of somebody else.
+    // Lines are written in place, so one's own can lie in a folder of somebody else.
     const QFileInfo present(PathMap::ToNative(log.fileName));
-    if (isLog && ((present.isFile() && present.isWritable()) || CanWriteFile(log.fileName)))
+    const bool isOwn = present.isFile() && present.isWritable() && !IsXmlFile(log.fileName);
+    if (isLog && (isOwn || CanWriteFile(log.fileName)))
         return {};
     return (isLog ? TranslateWideText(u"!!Logdatei kann nicht erstellt werden"_s)
                   : TranslateWideText(u"!!Der Name einer Logdatei muss hier mit .%1 enden"_s).arg(extension)) +

@@ -53,26 +53,30 @@ private:
     const QString m_path;
 };
 
-// Writes into what nothing else can take the place of: a device or a pipe, or a file where this user may make no other.
-// It gets all at once, because what is written may go back and forth. False for a link, unless the system made it for
-// an open file.
+// Writes into what nothing else can take the place of: a device or a pipe, what gets this program's output, or an empty
+// file where this user may make no other. It gets all at once, because what is written may go back and forth. False for
+// a link, unless the system made it for an open file.
 bool WriteInPlace(const QString &path, const QString &name, const std::function<void(QIODevice &)> &write)
 {
-    const bool isOfSystem = path.startsWith("/proc/"_L1) && QFileInfo(path).path().endsWith("/fd"_L1);
-    const int flags = O_WRONLY | O_NONBLOCK | O_CLOEXEC | (isOfSystem ? 0 : O_NOFOLLOW);
-    const int handle = open(QFile::encodeName(path).constData(), flags);
-    if (handle < 0 && errno == ELOOP)
-        return false;
+    int handle = FindOwnOutput(path);
+    const bool isOwn = handle >= 0;
+    if (!isOwn) {
+        const bool isOfSystem = path.startsWith("/proc/"_L1) && QFileInfo(path).path().endsWith("/fd"_L1);
+        const int flags = O_WRONLY | O_NONBLOCK | O_CLOEXEC | (isOfSystem ? 0 : O_NOFOLLOW);
+        handle = open(QFile::encodeName(path).constData(), flags);
+        if (handle < 0 && errno == ELOOP)
+            return false;
+        fcntl(handle, F_SETFL, 0); // the reader of a pipe is there, and may take his time
+    }
     QFile file;
-    if (handle < 0 || !file.open(handle, QIODevice::WriteOnly | QIODevice::Unbuffered, QFileDevice::AutoCloseHandle))
+    if (handle < 0 || !file.open(handle, QIODevice::WriteOnly | QIODevice::Unbuffered,
+                                 isOwn ? QFileDevice::DontCloseHandle : QFileDevice::AutoCloseHandle))
         throw EFCreateError(name);
-    fcntl(handle, F_SETFL, 0); // the reader of a pipe is there, and may take his time
     QBuffer content;
     content.open(QIODevice::ReadWrite);
     write(content);
     if (file.write(content.data()) != content.size())
         throw EWriteError(name);
-    file.resize(content.size());
     return true;
 }
 
@@ -85,6 +89,18 @@ void SyncFolder(const QByteArray &folder)
     close(handle);
 }
 } // namespace
+
+int FindOwnOutput(const QString &path)
+{
+    struct stat file, output;
+    if (stat(QFile::encodeName(path).constData(), &file) != 0)
+        return -1;
+    for (const int handle : {STDOUT_FILENO, STDERR_FILENO}) {
+        if (fstat(handle, &output) == 0 && output.st_dev == file.st_dev && output.st_ino == file.st_ino)
+            return handle;
+    }
+    return -1;
+}
 
 QString FollowOwnLinks(const QString &path)
 {
@@ -142,7 +158,7 @@ void PutFile(const QString &path, const QString &name, const std::function<void(
     const QByteArray temporary = folder + "/.new-" + QUuid::createUuid().toByteArray(QUuid::Id128);
     struct stat old = {};
     const bool exists = stat(target.constData(), &old) == 0;
-    if (exists && !S_ISREG(old.st_mode) && WriteInPlace(path, name, write))
+    if (exists && (!S_ISREG(old.st_mode) || FindOwnOutput(path) >= 0) && WriteInPlace(path, name, write))
         return;
 
     // Nobody else reads the new content before it has the rights of the old. Where the file system can do it, the file
@@ -152,7 +168,7 @@ void PutFile(const QString &path, const QString &name, const std::function<void(
     const bool isUnnamed = handle >= 0;
     if (!isUnnamed)
         handle = open(temporary.constData(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, mode);
-    if (handle < 0 && errno == EACCES && exists && !original && WriteInPlace(path, name, write))
+    if (handle < 0 && errno == EACCES && exists && old.st_size == 0 && !original && WriteInPlace(path, name, write))
         return;
     if (handle < 0)
         throw EFCreateError(name);

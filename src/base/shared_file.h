@@ -12,7 +12,7 @@ class TVakLog;
 // Writes a file so that at any moment, also after a kill or a full disk, the old or the new content is there, whole:
 // a temporary file in the same folder, flushed to the disk, then renamed. Raises EFCreateError or EStreamError; the old
 // content then still stands. Keeps the permissions of an existing file; a new one is shared as its folder is. Links are
-// followed. Where the folder takes no new file, one's own is written in place.
+// followed. Where the folder takes no new file, an empty one of one's own is written in place: it has nothing to lose.
 //
 // A file that this user may not write stays, though the folder would let him exchange it.
 void ReplaceAtomically(const QString &fileName, const std::function<void(QIODevice &)> &write);
@@ -22,6 +22,10 @@ void ReplaceAtomically(const QString &fileName, const QByteArray &content);
 // PathMap::LeadsAstray tells. Who writes with administrator rights for somebody else replaces the link: others may have
 // put it there.
 QString FollowOwnLinks(const QString &path);
+
+// The handle of this program's output, when a native path leads to what gets that, as /dev/stdout does; else -1. It can
+// be a file with the output of others, so it is neither replaced nor emptied, but written behind all that it has.
+int FindOwnOutput(const QString &path);
 
 struct CopiedFile {
     mode_t mode; // whoever may read the copy can run it, if the original can be run

@@ -76,7 +76,7 @@ JobLog::JobLog(const AutomationJob &job, const QStringList &texts)
     : m_fileName(PathMap::FromNative(ExpandFileNames(job, texts).value(job.logFile)))
 {
     const QString path = PathMap::ToNative(m_fileName);
-    if (QFileInfo(path).isFile() && !QFile::remove(path)) // in a folder of others
+    if (QFileInfo(path).isFile() && FindOwnOutput(path) < 0 && !QFile::remove(path)) // in a folder of others
         QFile::resize(path, 0);
 }
 

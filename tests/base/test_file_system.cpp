@@ -128,19 +128,21 @@ public:
 };
 } // namespace
 
-// As the log that an administrator has made for somebody.
-TEST(FileSystem, OnesOwnFileIsWrittenAlsoWhereTheFolderTakesNoOther)
+// As the log that an administrator has made for somebody. What has content can be the only copy of it, and a full disk
+// would leave half.
+TEST(FileSystem, OnesOwnEmptyFileIsWrittenAlsoWhereTheFolderTakesNoOther)
 {
     if (geteuid() != 0)
         GTEST_SKIP() << "only root can be several users";
     constexpr uid_t user = 40001;
     const StoredTempDir dir;
     chmod(QFile::encodeName(dir.Native()), 0755);
-    const QString file = dir.Write("a.log", "former content");
+    const QString file = dir.Write("a.log", {});
     ASSERT_EQ(chown(QFile::encodeName(dir.Native("a.log")), user, gid_t(-1)), 0);
     const OtherUser owner(user, user);
     EXPECT_EQ(FindLogProblem({.fileName = file}), QString());
     WriteStringToFile(file, "text");
+    EXPECT_THROW(WriteStringToFile(file, "next"), EFCreateError);
     EXPECT_EQ(dir.Read("a.log"), "text");
     EXPECT_THROW(WriteStringToFile(dir.Path("b.log"), "text"), EFCreateError);
 }

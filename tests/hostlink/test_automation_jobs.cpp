@@ -1,5 +1,7 @@
 #include "hostlink/automation_jobs.h"
 
+#include "base/file_system.h"
+#include "base/path_map.h"
 #include "base/text_files.h"
 #include "support/stored_temp_dir.h"
 
@@ -51,4 +53,23 @@ TEST(AutomationJobs, WriteLogsThroughLinks)
     ASSERT_TRUE(QFile::link(folder.Native(u"2026"_s), link));
     EXPECT_THROW(JobLog(*FindAutomationJob("ImportDocumentation"), {{}, {}, link}), EFCreateError);
     EXPECT_EQ(ReadTextLines(folder.Path(u"2026"_s)), QStringList(u"new"_s));
+}
+
+// As under cron, where the output of all nights goes into one file.
+TEST(AutomationJobs, WriteLogsBehindWhatStandardOutputHas)
+{
+    const StoredTempDir folder;
+    folder.Write(u"nights"_s, "former\n");
+    const int file = open(qPrintable(folder.Native(u"nights"_s)), O_WRONLY | O_APPEND);
+    fflush(stdout);
+    const int terminal = dup(STDOUT_FILENO);
+    dup2(file, STDOUT_FILENO);
+    const QStringList texts = {{}, {}, u"/dev/stdout"_s};
+    const JobLog log(*FindAutomationJob("ImportDocumentation"), texts);
+    WriteStringToFile(PathMap::FromNative(texts.last()), "whole\n");
+    log.Complete({u"line"_s});
+    dup2(terminal, STDOUT_FILENO);
+    close(terminal);
+    close(file);
+    EXPECT_EQ(folder.Read(u"nights"_s), "former\nwhole\nline\r\n");
 }
