@@ -260,9 +260,13 @@ void TFormBrannokStartSearchProducts::ShowPicture(const QString &name)
 // For the lists.
 bool TFormBrannokStartSearchProducts::eventFilter(QObject *watched, QEvent *event)
 {
-    // A window that comes back shows what it did.
-    if (event->type() == QEvent::FocusIn &&
-        static_cast<QFocusEvent *>(event)->reason() != Qt::ActiveWindowFocusReason) {
+    // Who comes back from another window or a menu finds the picture as it was.
+    const auto isBack = [event] {
+        const Qt::FocusReason reason = static_cast<QFocusEvent *>(event)->reason();
+        return reason == Qt::ActiveWindowFocusReason || reason == Qt::PopupFocusReason ||
+               reason == Qt::MenuBarFocusReason;
+    };
+    if (event->type() == QEvent::FocusIn && !isBack()) {
         Guarded([this, watched] {
             m_number->Reset();
             UpdatePicture(watched);

@@ -120,6 +120,9 @@ TEST_F(StartDialog, OpensAMachineOfTheHierarchy)
     EXPECT_FALSE(Find(u"btn_start_man"_s)->isEnabled());
     const auto picture = [this] { return Find(u"ImgPic"_s)->grab().toImage(); };
     const QImage ofType = picture();
+    QFocusEvent fromMenu(QEvent::FocusIn, Qt::PopupFocusReason);
+    QApplication::sendEvent(Find(u"lbxCompany"_s), &fromMenu);
+    EXPECT_EQ(picture(), ofType);
     press({Qt::Key_Tab, Qt::Key_Tab, Qt::Key_Down, Qt::Key_Return});
     EXPECT_EQ(events, QStringList()); // a group of products
     press({Qt::Key_Down});
