@@ -90,12 +90,14 @@ QString EnteredItems::SelectStates(const QString &keys) const
         values.sort(); // other editions have them in another order, and some in addition, which are empty or 0 then
         for (QString &value : values)
             value = "'%1 ' || nullif(nullif(%1 || '', ''), '0')"_L1.arg(value);
-        rows << "select %1, cast(substring(hash('SHA-1', concat_ws(',', %2)), 1, 8) as bigint) as STATE from %3"_L1.arg(
-            part.key.join(u','), values.join(u','), part.table);
+        const auto stamp = part.fields.contains("T_STAMP"_L1) ? "T_STAMP"_L1 : "''"_L1;
+        rows << "select %1, cast(substring(hash('SHA-1', concat_ws(',', %2)), 1, 8) as bigint) as STATE, %3 as STAMP "
+                "from %4"_L1.arg(part.key.join(u','), values.join(u','), stamp, part.table);
         if (!keys.isEmpty())
             rows.last() += " where (%1) in (%2)"_L1.arg(part.key.join(u','), keys);
     }
-    return "select %1, sum(STATE) as STATE from (%2) group by %1"_L1.arg(GetKey(), rows.join(" union all "_L1));
+    return "select %1, sum(STATE) as STATE, max(STAMP) as STAMP from (%2) group by %1"_L1.arg(
+        GetKey(), rows.join(" union all "_L1));
 }
 
 void EnteredItems::Keep(SqlSession &session, const QString &list, const QString &select) const
@@ -109,15 +111,17 @@ QString EnteredItems::Kept(const QString &list, const QString &fields) const
     return "select %1 from %2"_L1.arg(fields, list + GetName());
 }
 
-QStringList EnteredItems::Join(SqlSession &session, const QString &there, const QString &seenThere, bool isPeer) const
+QStringList EnteredItems::Join(SqlSession &session, const QString &there, const QString &seenThere, Peer peer) const
 {
     const QString key = GetKey(), here = Kept("HERE_"_L1), changed = Kept("CHANGED_"_L1, key), known = SelectKnown();
     Keep(session, "HERE_"_L1, SelectStates());
     Keep(session, "THERE_"_L1, there);
-    const QString common = " intersect "_L1 + Kept("THERE_"_L1);
-    if (isPeer && session.Select(known + common)->IsEof()) { // they have never met, or it was begun anew
-        Forget(session);
-        session.Execute("insert into KNOWN_%1 %2"_L1.arg(GetName(), here + common));
+    if (peer == Peer::NewFormer) { // this can be a copy of it: what is older than the last thing in common is as it was
+        session.Execute("delete from KNOWN_"_L1 + GetName());
+        session.Execute(
+            "insert into KNOWN_%1 %2 where (%3) in (%4) and STAMP <= (select max(STAMP) from HERE_%1 where STATE "
+            "in (%5) and STATE not in (%6))"_L1.arg(GetName(), here, key, Kept("THERE_"_L1, key), Kept("THERE_"_L1),
+                                                    SelectSeen()));
     }
     Keep(session, "PAST_"_L1, known + " union "_L1 + seenThere);
     Keep(session, "CHANGED_"_L1,
@@ -144,7 +148,8 @@ QStringList EnteredItems::Join(SqlSession &session, const QString &there, const 
     Keep(session, "OWN_"_L1, "%1 where STATE not in (%2)%3"_L1.arg(Kept("HERE_"_L1, "*"_L1), known, needed));
     Keep(session, "GONE_"_L1,
          "%1 where STATE not in (%2) and (%3) not in (%4)"_L1.arg(Kept("HERE_"_L1, key), Kept("OWN_"_L1), key,
-                                                                  Kept("THERE_"_L1, key)));
+                                                                  Kept("THERE_"_L1, key)) +
+             (peer == Peer::Shown ? QString() : u" and 1=2"_s));
     session.EnterLevel(1);
     AddSeen(session, "%1 except %2"_L1.arg(known, here));
     Move(session);
@@ -172,8 +177,8 @@ void EnteredItems::Take(SqlSession &session, const QString &there, const QString
     Keep(session, "HERE_"_L1, SelectStates());
     Keep(session, "THERE_"_L1, there);
     Keep(session, "CHANGED_"_L1,
-         "%1 where STATE not in (%2%3)"_L1.arg(Kept("THERE_"_L1, key), here,
-                                               m_isOfOneUser ? QString() : " union "_L1 + SelectSeen()));
+         "%1 where STATE not in (%2)"_L1.arg(Kept("THERE_"_L1, key), here) +
+             (m_isOfOneUser ? QString() : " and STATE not in (%1)"_L1.arg(SelectSeen())));
     Keep(session, "PAST_"_L1, lostThere);
     Keep(session, "GONE_"_L1, "%1 where STATE in (%2)"_L1.arg(Kept("HERE_"_L1, key), Kept("PAST_"_L1)));
     session.EnterLevel(1);

@@ -26,7 +26,7 @@ public:
     void MakeLists(SqlSession &session) const;
     bool HasLists(SqlSession &session) const;
     QString SelectSeen() const { return "select STATE from SEEN_"_L1 + GetName(); }
-    // The keys of all items, or of those with these keys, each with the checksum of its state.
+    // The keys of all items, or of those with these keys, each with the checksum of its state and its time.
     QString SelectStates(const QString &keys = {}) const;
     // Those that did not come from the other database, or were changed since.
     QString SelectOwn() const
@@ -36,13 +36,13 @@ public:
     // Of what came and is gone here.
     QString SelectLost() const { return "%1 except select STATE from (%2)"_L1.arg(SelectSeen(), SelectStates()); }
 
-    // Takes what has changed in the other database since both met, deletions too. What has changed here stays, and lies
-    // beside theirs where both have changed the same. Returns the names of such items for people.
+    // The other database: that of the copy which the user's own file shows, or that of the former edition. There
+    // somebody can begin an empty one, so what it lacks stays here.
+    enum class Peer { Shown, Former, NewFormer };
+    // Takes what has changed in the other database since both met. What has changed here stays, and lies beside theirs
+    // where both have changed the same. Returns the names of such items for people.
     //   there: a select of the states that it has; seenThere: of those that it has had from others.
-    //   isPeer: both go on beside each other; otherwise this one shows now the other, and no longer another one.
-    QStringList Join(SqlSession &session, const QString &there, const QString &seenThere, bool isPeer) const;
-    // Before it meets another peer: what came from the former one is not gone because that lacks it.
-    void Forget(SqlSession &session) const { session.Execute("delete from KNOWN_"_L1 + GetName()); }
+    QStringList Join(SqlSession &session, const QString &there, const QString &seenThere, Peer peer) const;
     // After that: whether the other one lacks something that it never had.
     bool HasNews(SqlSession &session, const QString &seenThere) const;
     // Takes what is selected there and never came before. What is lost there goes here, too.

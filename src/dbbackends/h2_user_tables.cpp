@@ -269,8 +269,7 @@ void H2UserTables::Adapt(Database &database)
                 m_catalogue.Open(database, true).Execute(sql);
             continue;
         }
-        const ResultSet::Columns columns =
-            m_catalogue.Open(database, false).Select(u"select * from %1 where 1=2"_s.arg(name))->GetColumns();
+        const ResultSet::Columns columns = GetColumns(m_catalogue.Open(database, false), name);
         for (const TVakDataBaseField &field : table.fields) {
             const qsizetype column = columns.names.indexOf(field.GetName());
             if (column < 0 ||
@@ -377,13 +376,13 @@ void H2UserTables::TakeFromFormer(const QString &table)
         qWarning("The former edition cannot be read: %s", qUtf8Printable(GetExceptionTextW(e)));
         return;
     }
-    const bool isKnown = mark.startsWith(former->GetName());
-    if (!isKnown) {
-        const QString declined = PathMap::ToNative(m_config.GetMainConfigFile()) + u" < "_s + former->GetName();
-        QStringList answers = m_config.Read(declinedEditions);
-        m_isBehind = !answers.contains(declined) && HasNews(*former);
-        if (!m_isBehind)
-            return;
+    const QString declined = PathMap::ToNative(m_config.GetMainConfigFile()) + u" < "_s + former->GetName();
+    const bool isFirst = !mark.startsWith(former->GetName());
+    QStringList answers = m_config.Read(declinedEditions);
+    if (isFirst && answers.contains(declined))
+        return;
+    m_isBehind = isFirst && HasNews(*former);
+    if (m_isBehind) {
         CloseAll(); // nobody waits for the answer
         const TMsgDlgBtn answer = Ask(
             TranslateWideText(u"!!Soll auch hier erscheinen, was alle in der früheren Ausgabe eingetragen haben?"_s) +
@@ -396,11 +395,13 @@ void H2UserTables::TakeFromFormer(const QString &table)
         if (LacksEntries(table))
             Make(m_entries);
     }
+    if (LacksEntries(table)) // and needs none
+        return;
     try {
         VisitFormer(*former, [&](Database &shared, Database &there) {
             Adapt(shared);
             m_catalogue.Open(shared, true);
-            Join(shared, there, shared, isKnown ? Way::Join : Way::Meet);
+            Join(shared, there, shared, isFirst ? Way::TakeNewFormer : Way::TakeFormer);
             return false;
         });
         SetMark(m_catalogue.Open(*ListShared().front(), true), state);
@@ -508,13 +509,11 @@ void H2UserTables::Join(const Database &here, const Database &there, const Datab
         const bool isThere = theirs != others.end() && LinkTables(*session, items, there);
         const bool hasLists = isThere && theirs->HasLists(*there.session);
         const auto select = [&](const QString &link, const QString &sql) { return Link(*session, link, there, sql); };
-        if (way <= Way::Join) {
+        if (way < Way::Give) {
             const QString states = isThere ? select(u"FROM_STATES"_s, theirs->SelectStates())
                                            : u"select * from (%1) where 1=2"_s.arg(items.SelectStates());
             const QString seen = hasLists ? select(u"FROM_SEEN"_s, theirs->SelectSeen()) : none;
-            if (way == Way::Meet)
-                items.Forget(*session);
-            m_copies << items.Join(*session, states, seen, &here != &m_place);
+            m_copies << items.Join(*session, states, seen, EnteredItems::Peer(way));
             if (&here != &m_place)
                 items.AddSeen(*session, seen);
             else if (!there.readOnly && items.HasNews(*session, seen + SelectRefused(*session)))

@@ -43,8 +43,7 @@ private:
     std::vector<Database *> ListShared() const;
     bool IsDisc() const;
     bool LacksEntries(const QString &table) const; // the medium can be written, but nobody has
-    // Gives it a lock when it is there.
-    void FindFile(Database &database);
+    void FindFile(Database &database);             // gives it a lock when it is there
     void OfferNewFile(Database &database, const std::exception &reason);
     void Make(Database &database);
     // Gives its tables the structure that this catalogue describes.
@@ -56,9 +55,10 @@ private:
     std::optional<Former> FindFormer();
     bool VisitFormer(Former &former, const std::function<bool(Database &shared, Database &there)> &visit);
     bool HasNews(Former &former);
-    enum class Way { Meet, Join, Give, GiveBaskets };
+    // The first ones are EnteredItems::Peer.
+    enum class Way { Show, TakeFormer, TakeNewFormer, Give, GiveBaskets };
     // Those tables that lie in the shared database here.
-    void Join(const Database &here, const Database &there, const Database &shared, Way way = Way::Join);
+    void Join(const Database &here, const Database &there, const Database &shared, Way way = Way::Show);
     bool LinkTables(SqlSession &session, const EnteredItems &items, const Database &other) const; // false: it lacks one
     // A table or select of the other database, which works it out by itself.
     QString Link(SqlSession &session, const QString &name, const Database &other, const QString &select) const;
