@@ -276,11 +276,12 @@ TEST_F(MediaTest, ReplacesAFormerMediumAndNothingElse)
     QDir().mkpath(folder.Native(u"medium/Data"_s)); // empty
     folder.Write(u"cd/README.txt"_s, "of the viewer");
     folder.Write(u"medium/README.txt"_s, "of somebody");
-    folder.Write(u"cd/program.deb"_s, "of a stranger");
+    folder.Write(u"cd/tools/program.deb"_s, "of a stranger");
     ASSERT_TRUE(Create()) << report.messages.join(u'\n').toStdString();
     EXPECT_EQ(folder.Read(u"medium/README.txt"_s), "of the viewer");
     EXPECT_EQ(folder.Read(u"medium/README_2.txt"_s), "of somebody");
-    EXPECT_FALSE(QFile::exists(folder.Native(u"medium/program.deb"_s)));
+    EXPECT_FALSE(QFile::exists(folder.Native(u"medium/tools/program.deb"_s)));
+    EXPECT_TRUE(Problems().contains("tools/program.deb"_L1)) << Problems().toStdString();
     EXPECT_TRUE(Problems().contains("README_2.txt"_L1)) << Problems().toStdString();
     for (const QString &file : {u"medium/Vak.cvk"_s, u"medium/README.txt"_s}) // as from a disc
         QFile::setPermissions(folder.Native(file), QFile::ReadOwner);

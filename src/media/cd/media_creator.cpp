@@ -267,8 +267,10 @@ bool TVakStandardCDCreator::CopyViewer(const QString &program, QStringList exclu
         return true;
     };
     const bool allCopied = copy.Execute(source, m_order.targetFolder, m_report);
-    for (const QString &package : ListFilesInDirectory(source, packages))
-        CopyOwnPackage(UniExtractFileName(package));
+    QStringList packageFiles;
+    FindFilesToList(packageFiles, source, packages, false, true);
+    for (const QString &package : std::as_const(packageFiles))
+        CopyOwnPackage(package);
     ReportOutdatedPlugins(outdated + ListOldPluginDlls(m_folder));
     return allCopied;
 }
@@ -285,7 +287,7 @@ void TVakStandardCDCreator::CopyOwnPackage(const QString &name)
                                              "von jemand anderem stammen, und Händler installieren es mit "
                                              "Administratorrechten. Ist es Ihres, so kopieren Sie es nach %s, "
                                              "und erstellen Sie das Medium noch einmal."_s),
-                           {name, PathMap::ToNative(folder)}),
+                           {PathMap::ToNative(name), PathMap::ToNative(folder)}),
             mlWarning);
 }
 
