@@ -120,6 +120,14 @@ bool CanTakeAlong(IVakConfigNat &config, const QString &fileName)
     return IsExistingFile(fileName) && !IsPrivate(config, fileName);
 }
 
+QString GetLeftBehindText(IVakConfigNat &config, const QString &fileName)
+{
+    const QString text = IsPrivate(config, fileName) ? u"!!Die Datei %s ist versteckt, liegt nicht im Ordner des "
+                                                       "Katalogs und geht nicht mit."_s
+                                                     : u"!!Datei %s kann nicht kopiert werden"_s;
+    return WideFormatText(TranslateWideText(text), {PathMap::ToNative(fileName)});
+}
+
 QString TakeAlong(IVakConfigNat &config, const QString &fileName, const QString &folder)
 {
     return CanTakeAlong(config, fileName) ? CopyBesideOthers(fileName, folder) : QString();
@@ -137,9 +145,7 @@ static QString TakeAlongOrTell(IVakConfigNat &config, const QString &fileName, c
 {
     const QString copy = TakeAlong(config, fileName, folder);
     if (copy.isEmpty())
-        report.Message(
-            WideFormatText(TranslateWideText(u"!!Datei %s kann nicht kopiert werden"_s), {PathMap::ToNative(fileName)}),
-            mlWarning);
+        report.Message(GetLeftBehindText(config, fileName), mlWarning);
     return copy;
 }
 

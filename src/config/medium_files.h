@@ -37,6 +37,8 @@ QString ReadChosenPath(IVakConfigNat &config, const QString &key);
 bool IsPrivate(IVakConfigNat &config, const QString &path);
 // Whether a file is there, and is not private.
 bool CanTakeAlong(IVakConfigNat &config, const QString &fileName);
+// What to tell of a file that did not go along.
+QString GetLeftBehindText(IVakConfigNat &config, const QString &fileName);
 // Copies a file into a folder, where it gets a number behind its name when another one is there already. Returns the
 // full name of the copy, or of an equal file there; empty when it cannot be copied.
 QString CopyBesideOthers(const QString &fileName, const QString &folder, const QString &name = {});

@@ -266,7 +266,6 @@ void CopyPrintFiles(TPrintConfigBaseObject &object, IVakConfigNat &config, const
             return;
         fileName = TakeAlong(config, source, target);
         if (fileName.isEmpty())
-            problems
-                << TranslateText(u"!!Datei %s kann nicht kopiert werden"_s).replace(u"%s"_s, PathMap::ToNative(source));
+            problems << GetLeftBehindText(config, source);
     });
 }

@@ -3,7 +3,6 @@
 #include "base/file_system.h"
 #include "base/ini_files.h"
 #include "base/path_copy.h"
-#include "base/path_map.h"
 #include "base/paths.h"
 #include "base/translation.h"
 #include "base/user_interaction.h"
@@ -36,8 +35,8 @@ QString FindNamedFile(const QString &value, const QString &folder)
 // With the files that it names, which then lie beside it.
 QString CopyControlFile(const QString &source, IVakConfigNat &config, const QString &folder, QStringList &problems)
 {
-    const auto leaveBehind = [&problems](const QString &file) {
-        problems << TranslateText(u"!!Datei %s kann nicht kopiert werden"_s).replace(u"%s"_s, PathMap::ToNative(file));
+    const auto leaveBehind = [&](const QString &file) {
+        problems << GetLeftBehindText(config, file);
         return QString();
     };
     if (!CanTakeAlong(config, source))

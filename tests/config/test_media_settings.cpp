@@ -44,6 +44,7 @@ TEST(MediaSettings, PutFilesOntoTheMedium)
     foreign.WriteString(u"VIEWER\\Logo"_s, u"..\\.ssh\\key"_s);
     EXPECT_FALSE(CopyLogoToMedia(foreign, medium, u"VIEWER\\Logo"_s, report, target));
     EXPECT_FALSE(PathExists(target + u"Logo\\key"_s));
+    EXPECT_TRUE(report.messages.last().contains("versteckt"_L1)) << qPrintable(report.messages.last());
     report.messages.resize(1);
 
     config.WriteFileName(u"HELPFILES\\DE\\Main"_s, dir.Write(u"help.pdf"_s));

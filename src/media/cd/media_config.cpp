@@ -34,7 +34,7 @@ bool CopyReported(TVakConfig &source, const QString &file, const QString &copy, 
 {
     if (CanTakeAlong(source, file) && UniCopyFile(file, copy, false))
         return true;
-    ReportFile(report, u"!!Datei %s kann nicht kopiert werden"_s, file);
+    report.Message(GetLeftBehindText(source, file), mlError);
     return false;
 }
 

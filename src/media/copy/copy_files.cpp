@@ -154,11 +154,10 @@ bool DocumentFileCopier::CopyFile(TVakRecord &document)
         return false;
     const bool isPrivate = IsPrivate(m_records.GetSource().GetConfig(), file.source);
     if (isPrivate || !IsExistingFile(file.source)) {
-        const QString text =
-            isPrivate ? u"!!Die Datei %s ist versteckt, liegt nicht im Ordner des Katalogs und geht nicht mit."_s
-                      : u"!!Datei %s nicht gefunden!"_s;
-        m_records.GetReport().Message(WideFormatText(TranslateWideText(text), {PathMap::ToNative(file.source)}),
-                                      mlWarning);
+        const QString text = isPrivate ? GetLeftBehindText(m_records.GetSource().GetConfig(), file.source)
+                                       : WideFormatText(TranslateWideText(u"!!Datei %s nicht gefunden!"_s),
+                                                        {PathMap::ToNative(file.source)});
+        m_records.GetReport().Message(text, mlWarning);
         return false;
     }
     if (!IsDue(file, document.Value(u"D_FILE"_s)))
