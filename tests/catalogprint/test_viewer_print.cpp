@@ -182,13 +182,13 @@ TEST_F(ViewerPrint, CopiesWhatTheViewerNeeds)
 
 TEST_F(ViewerPrint, TellsOfFilesThatTheCopyLacks)
 {
-    const QString large = folder.Write(u"a/large.txt"_s, QByteArray(200'000, 'x'));
+    folder.Write(u"a/large.txt"_s, QByteArray(200'000, 'x'));
     Offer({{.ControlFile = folder.Write(u"a/x.hdr"_s, "[A]\r\nB=large.txt\r\n")}});
     folder.Write(u"medium/keep"_s);
     const FileSizeLimit disk(100'000);
     QStringList problems;
     EXPECT_TRUE(CopyViewerPrintConfigurations(folder.Path(u"medium"_s), config, problems));
-    EXPECT_EQ(problems, QStringList(u"Datei "_s + large + u" kann nicht kopiert werden"_s));
+    EXPECT_EQ(problems, QStringList(u"Datei "_s + folder.Native(u"a/large.txt"_s) + u" kann nicht kopiert werden"_s));
 }
 
 TEST_F(ViewerPrint, OffersAreEditedInTheirList)
