@@ -366,9 +366,9 @@ void H2UserTables::TakeFromFormer(const QString &table)
     auto former = GetShared(table).readOnly ? std::nullopt : FindFormer();
     if (!former)
         return;
-    const QString state = former->GetState(),
+    const QString state = former->GetState(), nothingNew = u'/' + state,
                   mark = LacksEntries(table) ? QString() : GetMark(m_catalogue.Open(*ListShared().front(), false));
-    if (mark == state)
+    if (mark == state || mark == nothingNew)
         return;
     try {
         VisitFormer(*former, [](Database &, Database &) { return false; });
@@ -398,6 +398,8 @@ void H2UserTables::TakeFromFormer(const QString &table)
     if (LacksEntries(table)) // and needs none
         return;
     try {
+        if (isFirst && !m_isBehind) // once there is, somebody has to agree
+            return SetMark(m_catalogue.Open(*ListShared().front(), true), nothingNew);
         VisitFormer(*former, [&](Database &shared, Database &there) {
             Adapt(shared);
             m_catalogue.Open(shared, true);

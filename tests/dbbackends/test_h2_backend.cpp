@@ -1085,22 +1085,20 @@ TEST(H2Backend, LosesNothingToAnotherFormerEdition)
     user.Expect(question, mbYes);
     EXPECT_EQ(editions.Open(u"3"_s), u"abcd"_s);
 
-    // It was copied with all entries, and its users go on in both.
+    // A copy with all entries has nothing to ask for. What is entered in the former one later comes after a Yes, too.
     editions.Copy(u"3\\Entries"_s, u"4\\Entries"_s);
+    EXPECT_EQ(editions.Open(u"4"_s), u"abcd"_s);
     editions.Open(u"3"_s, Editions::Enter(u"e"_s));
+    user.Expect(question, mbCancel);
+    EXPECT_EQ(editions.Open(u"4"_s), u"abcd"_s);
     user.Expect(question, mbYes);
     EXPECT_EQ(editions.Open(u"4"_s), u"abcde"_s);
-    editions.Open(u"3"_s, [](TVakDbsExe &person) {
-        person.UpdateRecord(notes, {u"N_KVARI"_s}, {u"a"_s}, {{u"N_TITEL"_s, u"A"_s}}, nullptr);
-        person.DeleteRecords(notes, {u"N_KVARI"_s}, {u"b"_s});
-    });
-    EXPECT_EQ(editions.Open(u"4"_s), u"Acde"_s);
 
     // Somebody clears up there, and somebody else begins anew.
     DeleteDirectory(editions.Path(u"3\\Entries"_s), true);
     user.Expect(question, mbNo);
     EXPECT_EQ(editions.Open(u"3"_s, Editions::Enter(u"f"_s)), u"f"_s);
-    EXPECT_EQ(editions.Open(u"4"_s), u"Acdef"_s);
+    EXPECT_EQ(editions.Open(u"4"_s), u"abcdef"_s);
 }
 
 // A full disk keeps nobody from looking at a medium, and the next time he can enter something.
