@@ -123,7 +123,7 @@ QStringList EnteredItems::Join(SqlSession &session, const QString &there, const 
             "in (%5) and STATE not in (%6))"_L1.arg(GetName(), here, key, Kept("THERE_"_L1, key), Kept("THERE_"_L1),
                                                     SelectSeen()));
     }
-    Keep(session, "PAST_"_L1, known + " union "_L1 + seenThere);
+    Keep(session, "PAST_"_L1, (m_isCustomer ? known + " union "_L1 + SelectSeen() : known) + " union "_L1 + seenThere);
     Keep(session, "CHANGED_"_L1,
          "%1 where STATE not in (%2) and STATE not in (%3) and STATE not in (%4)"_L1.arg(Kept("THERE_"_L1, key), here,
                                                                                          known, SelectSeen()));
@@ -151,7 +151,7 @@ QStringList EnteredItems::Join(SqlSession &session, const QString &there, const 
                                                                   Kept("THERE_"_L1, key)) +
              (peer == Peer::Shown ? QString() : u" and 1=2"_s));
     session.EnterLevel(1);
-    AddSeen(session, "%1 except %2"_L1.arg(known, here));
+    AddSeen(session, "%1 except %2 where STATE not in (%3)"_L1.arg(known, here, Kept("OWN_"_L1)));
     Move(session);
     session.Execute(
         "delete from KNOWN_%1 where STATE in (%2) or STATE not in (%3 where (%4) not in (%5) and (%4) not in "

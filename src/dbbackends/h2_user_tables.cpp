@@ -282,12 +282,13 @@ void H2UserTables::Adapt(Database &database)
     }
 }
 
-// Of what lies in the shared databases. Where he may write it changes by itself.
+// Of what lies in the shared databases. Where he may write it changes by itself, unless another copy takes its place.
 QString H2UserTables::GetState() const
 {
     QStringList states;
     for (const Database *shared : ListShared())
-        states << (shared->readOnly ? GetStamp(TVakDbsDataBaseH2::GetFile(*shared)) : shared->folder);
+        states << (shared->readOnly ? GetStamp(GetFile(*shared))
+                                    : shared->folder + QString::number(FileStamp::Of(shared->folder).identity));
     return states.join(u'/');
 }
 

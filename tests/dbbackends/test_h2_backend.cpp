@@ -996,6 +996,14 @@ TEST(H2Backend, ShowsWhatAReaderEnteredInAllCopies)
     EXPECT_EQ(editions.Open(u"pumps"_s), u"xy"_s);
     protection.emplace(editions.Native());
     EXPECT_EQ(editions.Open(u"pumps"_s), u"acy"_s);
+
+    // Another copy that takes the place of one lacks what he gave to that.
+    protection.reset();
+    EXPECT_EQ(editions.Open(u"cranes"_s), u"c"_s);
+    editions.Rename(u"cranes"_s, u"former"_s);
+    editions.Add(u"cranes"_s);
+    user.Expect(question, mbYes);
+    EXPECT_EQ(editions.Open(u"cranes"_s), u"ac"_s);
 }
 
 // Whoever may write finds in the next edition what was entered in the one before, once somebody has said so.
