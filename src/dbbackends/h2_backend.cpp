@@ -12,6 +12,8 @@
 
 #include <QRegularExpression>
 
+#include <ranges>
+
 namespace
 {
 constexpr int lookIntervalMs = 300;
@@ -596,8 +598,13 @@ void TVakDbsDataBaseH2::GiveWay(bool alsoWhenIdle)
 
 void TVakDbsDataBaseH2::GiveWayWhileWaiting(const Database &wanted)
 {
-    if (&wanted != &m_data && m_data.session && m_data.session->GetLevel() == 0)
-        Close(m_data);
+    // Who holds it can need those that all take after it.
+    for (Database *later : m_databases | std::views::reverse) {
+        if (later == &wanted)
+            break;
+        if (later->session && later->session->GetLevel() == 0)
+            Close(*later);
+    }
     for (TVakDbsDataBaseH2 *other : m_all) {
         if (other != this)
             other->GiveWay(true);
