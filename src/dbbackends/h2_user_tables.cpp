@@ -282,13 +282,13 @@ void H2UserTables::Adapt(Database &database)
     }
 }
 
-// Of what lies in the shared databases. Where he may write it changes by itself, unless another copy takes its place.
+// Of what lies in the shared databases. Where he writes there it changes by itself, until another copy replaces it.
 QString H2UserTables::GetState() const
 {
     QStringList states;
     for (const Database *shared : ListShared())
-        states << (shared->readOnly ? GetStamp(GetFile(*shared))
-                                    : shared->folder + QString::number(FileStamp::Of(shared->folder).identity));
+        states << (m_readOnly->isEmpty() ? shared->folder + QString::number(FileStamp::Of(shared->folder).identity)
+                                         : GetStamp(GetFile(*shared)));
     return states.join(u'/');
 }
 
