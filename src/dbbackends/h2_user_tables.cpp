@@ -1,7 +1,6 @@
 #include "dbbackends/h2_user_tables.h"
 
 #include "base/file_system.h"
-#include "base/path_map.h"
 #include "base/shared_file.h"
 #include "base/translation.h"
 #include "base/user_interaction.h"
@@ -10,6 +9,7 @@
 #include "config/medium_identity.h"
 #include "config/user_folder.h"
 #include "db/model/table_names.h"
+#include "dbbackends/database_settings.h"
 #include "dbbackends/h2_files.h"
 
 #include <QStorageInfo>
@@ -42,7 +42,7 @@ QString GetStamp(const QString &file)
 
 const QString refused = u"REFUSED"_s; // in his own file: states that he wants to keep for himself, and in which copy
 
-// Which state of another database is in this one.
+// In each: which state of another database is in this one.
 const QString markTable = u"JOINED"_s;
 
 QString GetMark(SqlSession &session)
@@ -311,13 +311,13 @@ void H2UserTables::Show()
         SetMark(*m_place.session, {});
         Adapt(m_place);
         m_hasNews = m_hasBasket = false;
-        const QStringList former = mark.split(u'/'), present = m_state.split(u'/');
         for (qsizetype i = 0; Database * shared : ListShared()) {
-            if (former.value(i) != present[i]) {
-                m_catalogue.Open(*shared, false);
-                Join(m_place, *shared, *shared);
-            }
+            const bool isShown = mark.section(u'/', i, i) == m_state.section(u'/', i, i);
             ++i;
+            if (isShown)
+                continue;
+            m_catalogue.Open(*shared, false);
+            Join(m_place, *shared, *shared);
         }
         SetMark(*m_place.session, m_state);
     } catch (const std::exception &e) {

@@ -15,8 +15,7 @@
 // Whoever opens the file finds this copy in it: theirs is exchanged, his own stays.
 //
 // Others see nothing of it before he says so. He is asked where he may write, and goes on there with all others. They
-// get what was entered in the edition before this one, too, when that lies in a folder beside it and one of them
-// agrees.
+// get what was entered in the former edition, too, when that lies beside this one and one of them agrees.
 class H2UserTables
 {
 public:
