@@ -10,6 +10,7 @@
 #include "base/text_files.h"
 #include "base/translation.h"
 #include "base/user_interaction.h"
+#include "config/medium_files.h"
 #include "config/medium_identity.h"
 #include "config/program_settings.h"
 #include "config/user_folder.h"
