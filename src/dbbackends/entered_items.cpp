@@ -117,13 +117,14 @@ QStringList EnteredItems::Join(SqlSession &session, const QString &there, const 
     Keep(session, "HERE_"_L1, SelectStates());
     Keep(session, "THERE_"_L1, there);
     if (peer == Peer::NewFormer) { // this can be a copy of it: what is older than the last thing in common is as it was
+        AddSeen(session, known + " except "_L1 + here);
         session.Execute("delete from KNOWN_"_L1 + GetName());
         session.Execute(
             "insert into KNOWN_%1 %2 where (%3) in (%4) and STAMP <= (select max(STAMP) from HERE_%1 where STATE "
             "in (%5) and STATE not in (%6))"_L1.arg(GetName(), here, key, Kept("THERE_"_L1, key), Kept("THERE_"_L1),
                                                     SelectSeen()));
     }
-    Keep(session, "PAST_"_L1, (m_isCustomer ? known + " union "_L1 + SelectSeen() : known) + " union "_L1 + seenThere);
+    Keep(session, "PAST_"_L1, (m_isCustomer ? SelectPast() : known) + " union "_L1 + seenThere);
     Keep(session, "CHANGED_"_L1,
          "%1 where STATE not in (%2) and STATE not in (%3) and STATE not in (%4)"_L1.arg(Kept("THERE_"_L1, key), here,
                                                                                          known, SelectSeen()));

@@ -116,11 +116,6 @@ std::vector<TVakDbsDataBaseH2::Database *> H2UserTables::ListShared() const
     return {&m_catalogue.m_local, &m_catalogue.m_data};
 }
 
-bool H2UserTables::IsDisc() const
-{
-    return m_isMedium && !m_entries.lock && IsOnDisc(m_catalogue.m_data.folder);
-}
-
 bool H2UserTables::LacksEntries(const QString &table) const
 {
     return m_isMedium && !m_entries.lock && !GetShared(table).readOnly;
@@ -168,7 +163,7 @@ void H2UserTables::Find(const QString &table, bool write)
     m_isTold = m_isTold || (write && isReadOnly);
     if (write && isReadOnly != (m_config.Read(privateCopy) == GetPath())) {
         m_config.Write(privateCopy, isReadOnly ? GetPath() : QString());
-        if (isReadOnly && !IsDisc())
+        if (isReadOnly && !(m_isMedium && !m_entries.lock && IsOnDisc(m_catalogue.m_data.folder)))
             m_news = TranslateWideText(u"!!Dieser Katalog ist schreibgeschützt. Was Sie eintragen, sehen nur Sie, und "
                                        "was Sie löschen, fehlt nur Ihnen, bis er sich wieder beschreiben lässt."_s);
     }
@@ -378,7 +373,9 @@ void H2UserTables::TakeFromFormer(const QString &table)
         return;
     }
     const QString declined = PathMap::ToNative(m_config.GetMainConfigFile()) + u" < "_s + former->GetName();
-    const bool isFirst = !mark.startsWith(former->GetName());
+    // A copy of it lacks nothing at first. What it lacks later was deleted here, and for news somebody has to agree.
+    const bool isFirst = !mark.startsWith(former->GetName()),
+               hasMet = !isFirst || mark.startsWith(u'/' + former->GetName());
     QStringList answers = m_config.Read(declinedEditions);
     if (isFirst && answers.contains(declined))
         return;
@@ -399,15 +396,13 @@ void H2UserTables::TakeFromFormer(const QString &table)
     if (LacksEntries(table)) // and needs none
         return;
     try {
-        if (isFirst && !m_isBehind) // once there is, somebody has to agree
-            return SetMark(m_catalogue.Open(*ListShared().front(), true), nothingNew);
         VisitFormer(*former, [&](Database &shared, Database &there) {
             Adapt(shared);
             m_catalogue.Open(shared, true);
-            Join(shared, there, shared, isFirst ? Way::TakeNewFormer : Way::TakeFormer);
+            Join(shared, there, shared, hasMet ? Way::TakeFormer : Way::TakeNewFormer);
             return false;
         });
-        SetMark(m_catalogue.Open(*ListShared().front(), true), state);
+        SetMark(m_catalogue.Open(*ListShared().front(), true), isFirst && !m_isBehind ? nothingNew : state);
         m_isBehind = false;
     } catch (const std::exception &e) {
         TellFailure(former->databases.front(), e);
@@ -489,8 +484,8 @@ bool H2UserTables::HasNews(Former &former)
             if (&GetShared(items.GetName()) != &shared || present == here.end())
                 return false;
             const QString states = u"select STATE from (%1)"_s,
-                          seen = present->HasLists(*shared.session) ? u" union "_s + present->SelectSeen() : QString(),
-                          had = Link(*there.session, u"FROM_HAD"_s, shared, states.arg(present->SelectStates()) + seen);
+                          past = present->HasLists(*shared.session) ? u" union "_s + present->SelectPast() : QString(),
+                          had = Link(*there.session, u"FROM_HAD"_s, shared, states.arg(present->SelectStates()) + past);
             return !there.session->Select(states.arg(items.SelectStates()) + u" except "_s + had)->IsEof();
         });
     });

@@ -40,7 +40,6 @@ private:
     // Where those who can write it have the table.
     Database &GetShared(const QString &table) const;
     std::vector<Database *> ListShared() const;
-    bool IsDisc() const;
     bool LacksEntries(const QString &table) const; // the medium can be written, but nobody has
     void FindFile(Database &database);             // gives it a lock when it is there
     void OfferNewFile(Database &database, const std::exception &reason);

@@ -1094,19 +1094,27 @@ TEST(H2Backend, LosesNothingToAnotherFormerEdition)
     EXPECT_EQ(editions.Open(u"3"_s), u"abcd"_s);
 
     // A copy with all entries has nothing to ask for. What is entered in the former one later comes after a Yes, too.
+    // What was deleted in between stays away, also when an earlier one counts again.
+    const auto remove = [](const QString &title) {
+        return [=](TVakDbsExe &person) { person.DeleteRecords(notes, {u"N_TITEL"_s}, {title}); };
+    };
     editions.Copy(u"3\\Entries"_s, u"4\\Entries"_s);
-    EXPECT_EQ(editions.Open(u"4"_s), u"abcd"_s);
+    EXPECT_EQ(editions.Open(u"4"_s, remove(u"a"_s)), u"bcd"_s);
     editions.Open(u"3"_s, Editions::Enter(u"e"_s));
     user.Expect(question, mbCancel);
-    EXPECT_EQ(editions.Open(u"4"_s), u"abcd"_s);
+    EXPECT_EQ(editions.Open(u"4"_s), u"bcd"_s);
     user.Expect(question, mbYes);
-    EXPECT_EQ(editions.Open(u"4"_s), u"abcde"_s);
+    EXPECT_EQ(editions.Open(u"4"_s), u"bcde"_s);
 
     // Somebody clears up there, and somebody else begins anew.
     DeleteDirectory(editions.Path(u"3\\Entries"_s), true);
     user.Expect(question, mbNo);
     EXPECT_EQ(editions.Open(u"3"_s, Editions::Enter(u"f"_s)), u"f"_s);
-    EXPECT_EQ(editions.Open(u"4"_s), u"abcdef"_s);
+    EXPECT_EQ(editions.Open(u"4"_s, remove(u"b"_s)), u"cdef"_s);
+    for (const QString &gone : {u"3"_s, u"2"_s}) {
+        DeleteDirectory(editions.Path(gone), true);
+        EXPECT_EQ(editions.Open(u"4"_s), u"cdef"_s);
+    }
 }
 
 // A full disk keeps nobody from looking at a medium, and the next time he can enter something.
