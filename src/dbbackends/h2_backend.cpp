@@ -458,6 +458,8 @@ bool TVakDbsDataBaseH2::LockFiles(Database &database, bool write)
                               u' ' + PathMap::ToNative(database.folder));
         return write || LockFiles(database, true);
     case H2FileState::LacksLastChanges:
+        if (std::ranges::find(m_databases, &database) == m_databases.end()) // another edition, whose users decide
+            break;
         if (!database.takesOlderState) {
             OfferOlderState(database);
         } else if (database.readOnly) {

@@ -1115,6 +1115,9 @@ TEST(H2Backend, LosesNothingToAnotherFormerEdition)
         DeleteDirectory(editions.Path(gone), true);
         EXPECT_EQ(editions.Open(u"4"_s), u"cdef"_s);
     }
+    QFile damaged(editions.Native(u"1/Entries/TSLocal.mv.db"_s)); // which its own users are asked about
+    ASSERT_TRUE(damaged.resize(damaged.size() - 4096));
+    EXPECT_EQ(editions.Open(u"4"_s), u"cdef"_s);
 }
 
 // A full disk keeps nobody from looking at a medium, and the next time he can enter something.
