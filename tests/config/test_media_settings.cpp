@@ -1,6 +1,7 @@
 #include "config/catalogue_texts.h"
 #include "config/medium_files.h"
 
+#include "base/file_system.h"
 #include "base/host_services.h"
 #include "config/config_store.h"
 #include "support/stored_temp_dir.h"
