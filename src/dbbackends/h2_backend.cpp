@@ -588,8 +588,13 @@ void TVakDbsDataBaseH2::GiveWay(bool alsoWhenIdle)
         const bool idle = alsoWhenIdle &&
                           database->lastUse.hasExpired(database->openForWrite ? lookIntervalMs : idleMs) &&
                           !HasOpenQueries(*database->session);
-        // Who waits for the user's database needs the other one next.
-        mustRelease = mustRelease || (looksForOthers && database->lock->MustRelease());
+        // Who waits for the user's database needs the other one next. Nobody sees what goes into a file that was
+        // replaced, as by a backup.
+        const auto isGone = [database] {
+            return database->openForWrite && !database->isNew &&
+                   FileStamp::Of(GetFile(*database)).identity != database->opened.identity;
+        };
+        mustRelease = mustRelease || (looksForOthers && (database->lock->MustRelease() || isGone()));
         if (!idle && !mustRelease && !IsReplaced(*database))
             continue;
         Close(*database);

@@ -511,6 +511,16 @@ TEST(H2Backend, WaitsWhileAnotherFileIsCopiedOverItsOwn)
         catalogue.folder.Write(file, next);
     });
     EXPECT_EQ(database.GetTableRecordCount(PartTable), 1);
+
+    // Restored from a backup, while a list shows what was saved last.
+    database.InsertRecord(PartTable, {{PartNumber, u"3"_s}}, nullptr);
+    const OpenQuery list(database, database.CreateAbfrageTable(PartTable, {PartNumber}, 0));
+    ASSERT_TRUE(QFile::rename(catalogue.folder.Native(file), catalogue.folder.Native(u"former"_s)));
+    catalogue.folder.Write(file, catalogue.folder.Read(u"former"_s));
+    QTest::qWait(500);
+    insert(u"4"_s);
+    database.SetConnected(true);
+    EXPECT_TRUE(database.RecordExists(PartTable, {PartNumber}, {u"4"_s}));
     database.SetConnected(false);
 }
 
