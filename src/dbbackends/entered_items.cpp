@@ -15,7 +15,7 @@ struct Kind {
 const std::vector<Kind> kinds = {
     {{{u"BESTELL"_s, u"B_USER,B_SATZID,B_LFDNR"_s}, {u"SBDETAIL"_s, u"B_USER,B_SATZID,B_LFDNR"_s}}, {}, true},
     {{{u"BEST_H"_s, u"B_USER,B_SATZID"_s}}, {}, true, true},
-    {{{u"NOTIZ"_s, u"N_SPRACH,N_TYP,N_KVARI,N_KVER,N_DVER,N_KLFDNR,N_LFDNR"_s}}, u"N_TITEL"_s},
+    {{{u"NOTIZ"_s, u"N_SPRACH,N_TYP,N_KVARI,N_KVER,N_DVER,N_KLFDNR,N_LFDNR"_s}}, {}},
     {{{u"ORDERTAB"_s, u"O_ID"_s}, {u"ORDERITEM"_s, u"OI_OID"_s}}, u"O_DISPID"_s},
     {{{u"USERTAB"_s, u"U_ID"_s}, {u"ADDRESS"_s, u"A_UID"_s}}, u"U_COMPANY"_s}, // after the quotations, which need them
     {{{u"SBADR"_s, u"A_ID"_s}}},
@@ -90,7 +90,7 @@ QString EnteredItems::SelectStates(const QString &keys) const
         values.sort(); // other editions have them in another order, and some in addition, which are empty or 0 then
         for (QString &value : values)
             value = "'%1 ' || nullif(nullif(%1 || '', ''), '0')"_L1.arg(value);
-        const auto stamp = part.fields.contains("T_STAMP"_L1) ? "T_STAMP"_L1 : "''"_L1;
+        const auto stamp = part.fields.contains("T_STAMP"_L1) ? "T_STAMP"_L1 : "'0'"_L1;
         rows << "select %1, cast(substring(hash('SHA-1', concat_ws(',', %2)), 1, 8) as bigint) as STATE, %3 as STAMP "
                 "from %4"_L1.arg(part.key.join(u','), values.join(u','), stamp, part.table);
         if (!keys.isEmpty())
@@ -113,21 +113,26 @@ QString EnteredItems::Kept(const QString &list, const QString &fields) const
 
 QStringList EnteredItems::Join(SqlSession &session, const QString &there, const QString &seenThere, Peer peer) const
 {
-    const QString key = GetKey(), here = Kept("HERE_"_L1), changed = Kept("CHANGED_"_L1, key), known = SelectKnown();
+    const QString key = GetKey(), here = Kept("HERE_"_L1), changed = Kept("CHANGED_"_L1, key), known = SelectKnown(),
+                  whose = m_isOfOneUser ? m_parts.front().key.front() : key;
     Keep(session, "HERE_"_L1, SelectStates());
     Keep(session, "THERE_"_L1, there);
     if (peer == Peer::NewFormer) { // this can be a copy of it: what is older than the last thing in common is as it was
+        const QString own = " and STATE not in (%1)"_L1.arg(SelectSeen());
+        const QString last = SelectValue(session, Kept("HERE_"_L1, "max(STAMP)"_L1) +
+                                                      " where (STATE, STAMP) in (%1) and STATE not in (%2)"_L1.arg(
+                                                          Kept("THERE_"_L1, "STATE, STAMP"_L1), known) +
+                                                      own);
         AddSeen(session, known + " except "_L1 + here);
         session.Execute("delete from KNOWN_"_L1 + GetName());
-        session.Execute(
-            "insert into KNOWN_%1 %2 where (%3) in (%4) and STAMP <= (select max(STAMP) from HERE_%1 where STATE "
-            "in (%5) and STATE not in (%6))"_L1.arg(GetName(), here, key, Kept("THERE_"_L1, key), Kept("THERE_"_L1),
-                                                    SelectSeen()));
+        session.Execute("insert into KNOWN_%1 %2 where STATE in (%3) or ((%4) in (%5) and STAMP <= %6%7)"_L1.arg(
+            GetName(), here, Kept("THERE_"_L1), key, Kept("THERE_"_L1, key), Quoted(last), own));
     }
     Keep(session, "PAST_"_L1, (m_isCustomer ? SelectPast() : known) + " union "_L1 + seenThere);
     Keep(session, "CHANGED_"_L1,
          "%1 where STATE not in (%2) and STATE not in (%3) and STATE not in (%4)"_L1.arg(Kept("THERE_"_L1, key), here,
-                                                                                         known, SelectSeen()));
+                                                                                         known, SelectSeen()) +
+             (peer == Peer::Beside ? " and (%1) not in (%2)"_L1.arg(whose, Kept("HERE_"_L1, whose)) : QString()));
     const auto changedByBoth = session.Select(
         "%1 intersect %2 where STATE not in (%3)"_L1.arg(changed, Kept("HERE_"_L1, key), Kept("PAST_"_L1)));
     QStringList names;
@@ -163,13 +168,15 @@ QStringList EnteredItems::Join(SqlSession &session, const QString &there, const 
     return names;
 }
 
-bool EnteredItems::HasNews(SqlSession &session, const QString &seenThere) const
+QString EnteredItems::GetNews(SqlSession &session, const QString &seenThere) const
 {
     // The same part can be ordered again.
-    const QString news = m_isOfOneUser
-                             ? "%1 union (%2 intersect (%3))"_L1.arg(Kept("OWN_"_L1), Kept("THERE_"_L1), SelectLost())
-                             : "%1 except %2 except (%3)"_L1.arg(Kept("OWN_"_L1), Kept("THERE_"_L1), seenThere);
-    return !session.Select(news)->IsEof();
+    Keep(session, "NEWS_"_L1,
+         m_isOfOneUser ? "%1 union (%2 intersect (%3))"_L1.arg(Kept("OWN_"_L1), Kept("THERE_"_L1), SelectLost())
+                       : "%1 except %2 except (%3)"_L1.arg(Kept("OWN_"_L1), Kept("THERE_"_L1), seenThere));
+    return SelectValue(
+        session, m_isOfOneUser ? Kept("NEWS_"_L1)
+                               : "%1 where STATE in (%2)"_L1.arg(Kept("OWN_"_L1, "max(STAMP)"_L1), Kept("NEWS_"_L1)));
 }
 
 void EnteredItems::Take(SqlSession &session, const QString &there, const QString &lostThere) const

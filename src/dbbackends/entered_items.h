@@ -38,15 +38,15 @@ public:
     // Of what came and is gone here.
     QString SelectLost() const { return "%1 except select STATE from (%2)"_L1.arg(SelectSeen(), SelectStates()); }
 
-    // The other database: that of the copy which the user's own file shows, or that of the former edition. There
-    // somebody can begin an empty one, so what it lacks stays here.
-    enum class Peer { Shown, Former, NewFormer };
+    // The other database: that of the copy which the user's own file shows, or that of the former edition, of which he
+    // sees what has no other form here. There somebody can begin an empty one, so what it lacks stays here.
+    enum class Peer { Shown, Beside, Former, NewFormer };
     // Takes what has changed in the other database since both met. What has changed here stays, and lies beside theirs
     // where both have changed the same. Returns the names of such items for people.
     //   there: a select of the states that it has; seenThere: of those that it has had from others.
     QStringList Join(SqlSession &session, const QString &there, const QString &seenThere, Peer peer) const;
-    // After that: whether the other one lacks something that it never had.
-    bool HasNews(SqlSession &session, const QString &seenThere) const;
+    // After that: the time of the last thing that the other one lacks and never had; empty: there is none.
+    QString GetNews(SqlSession &session, const QString &seenThere) const;
     // Takes what is selected there and never came before. What is lost there goes here, too.
     void Take(SqlSession &session, const QString &there, const QString &lostThere) const;
     // After that, in the other database: its own need not come back. Baskets are shared from now on.

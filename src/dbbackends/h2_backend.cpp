@@ -159,9 +159,7 @@ void TVakDbsDataBaseH2::ReadSettings()
     m_port = config.Read(Settings::h2Port);
     m_serverPath = config.Read(Settings::h2ServerDatabase);
     m_userPassword = config.ReadEncryptedString(section + u"\\UserPassword"_s, u"qz"_s);
-    GetLoginPassword(m_data.password);
-    m_data.folder = config.Read(Settings::h2DataFolder);
-    m_local.folder = config.GetLocalDataBaseFolder();
+    ReadFolders(config, m_data, m_local);
 
     m_databaseOf.clear();
     const auto description = config.GetDataBaseDescription();
@@ -169,6 +167,13 @@ void TVakDbsDataBaseH2::ReadSettings()
         if (config.IsUserDataTable(table.name))
             m_databaseOf.insert(table.name, &m_local);
     }
+}
+
+void TVakDbsDataBaseH2::ReadFolders(TVakConfig &config, Database &data, Database &local) const
+{
+    data.password = config.ReadEncryptedString(GetConfigSection() + u"\\Password"_s);
+    data.folder = config.Read(Settings::h2DataFolder);
+    local.folder = config.GetLocalDataBaseFolder();
 }
 
 void TVakDbsDataBaseH2::Connect(DbLogin &)

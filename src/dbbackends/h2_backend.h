@@ -89,6 +89,7 @@ private:
     // All of this program: one can hold what another waits for.
     inline static QList<TVakDbsDataBaseH2 *> m_all;
 
+    void ReadFolders(TVakConfig &config, Database &data, Database &local) const;
     Database &DatabaseOf(const QString &table) { return *m_databaseOf.value(table, &m_data); }
     static bool IsWritable(const Database &database);
     // Copied over by somebody who knows of no locks, such as the next edition of a medium.

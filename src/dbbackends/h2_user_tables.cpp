@@ -3,9 +3,7 @@
 #include "base/file_system.h"
 #include "base/shared_file.h"
 #include "base/translation.h"
-#include "base/user_interaction.h"
 #include "base/wide_text.h"
-#include "config/config_facade.h"
 #include "config/medium_identity.h"
 #include "config/user_folder.h"
 #include "db/model/table_names.h"
@@ -16,16 +14,10 @@
 
 namespace
 {
-// Former editions of which he does not want to see here what was entered in them: this folder and theirs.
-const Setting<QStringList> declinedEditions{u"USER\\Entries\\Declined"_s};
+// What he does not want in a copy: its folder, and the former edition, or the time of the last of his own entries.
+const Setting<QStringList> declinedEntries{u"USER\\Entries\\Declined"_s};
 // Where he was told that only he sees what he enters.
 const Setting<QString> privateCopy{u"USER\\Entries\\Private"_s};
-
-// Those for an intranet show the catalogue of their author, and are used like that.
-bool HasOwnData(TVakConfig &medium, const QString &dataFolder)
-{
-    return PathMap::IsInside(UniExtractFileDir(medium.GetMainConfigFile()), dataFolder);
-}
 
 // A disc or a locked stick: nobody can enter anything there, as long as it is that. On a share others may.
 bool IsOnDisc(const QString &folder)
@@ -33,14 +25,6 @@ bool IsOnDisc(const QString &folder)
     const QStorageInfo disk(PathMap::ToNative(folder));
     return disk.isReadOnly() && !disk.device().contains(':') && !disk.device().startsWith("//");
 }
-
-// Of a state of a database, whoever has written it.
-QString GetStamp(const QString &file)
-{
-    return QString::number(FileStamp::Of(file).modified);
-}
-
-const QString refused = u"REFUSED"_s; // in his own file: states that he wants to keep for himself, and in which copy
 
 // In each: which state of another database is in this one.
 const QString markTable = u"JOINED"_s;
@@ -52,21 +36,15 @@ QString GetMark(SqlSession &session)
 
 void SetMark(SqlSession &session, const QString &mark)
 {
-    session.Execute(u"create table if not exists %1 (STATE varchar)"_s.arg(markTable));
-    session.Execute(u"delete from "_s + markTable);
-    session.Execute(u"insert into %1 values (%2)"_s.arg(markTable, Quoted(mark)));
-}
-
-TMsgDlgBtn Ask(const QString &question)
-{
-    return MessageDialogOwned(question, mtConfirmation, {mbYes, mbNo, mbCancel}, mbCancel);
+    session.Execute(u"drop table if exists "_s + markTable);
+    session.Execute(u"create table %1 as select cast(%2 as varchar) as STATE"_s.arg(markTable, Quoted(mark)));
 }
 } // namespace
 
 struct H2UserTables::Former {
     QString folder;
-    QString contentTime;
-    std::list<Database> databases; // one for all tables, or two as here
+    QString contentTime = {};
+    std::list<Database> databases = {}; // one for all tables, or two as here
 
     Database &GetDatabase(const Database &shared)
     {
@@ -77,7 +55,7 @@ struct H2UserTables::Former {
     {
         QString state = GetName();
         for (const Database &database : databases)
-            state += GetStamp(H2UserTables::GetFile(database)) + u'/';
+            state += GetTime(database) + u'/';
         return state;
     }
 };
@@ -85,7 +63,8 @@ struct H2UserTables::Former {
 H2UserTables::H2UserTables(TVakDbsDataBaseH2 &catalogue)
     : m_catalogue(catalogue), m_config(catalogue.GetConfig()), m_place(catalogue.m_place),
       m_entries(catalogue.m_entries),
-      m_isMedium(UserFolder::IsMedium(m_config) && HasOwnData(m_config, catalogue.m_data.folder))
+      m_isMedium(UserFolder::IsMedium(m_config) && // one for an intranet shows the catalogue of its author
+                 PathMap::IsInside(UniExtractFileDir(m_config.GetMainConfigFile()), catalogue.m_data.folder))
 {
     const auto description = m_config.GetDataBaseDescription();
     m_tables = TablesOfUsers;
@@ -94,38 +73,15 @@ H2UserTables::H2UserTables(TVakDbsDataBaseH2 &catalogue)
     m_place.folder = m_config.GetCatalogUserDirectory() + u"\\Waiting"_s;
 }
 
-bool H2UserTables::IsViewer(TVakConfig &config)
-{
-    return config.GetFileNameForKey(u"USER"_s) != config.GetMainConfigFile(); // has own settings, too
-}
-
-bool H2UserTables::IsWaiting(const QString &table) const
-{
-    return m_isBehind || &m_catalogue.DatabaseOf(table) == &m_place;
-}
-
 TVakDbsDataBaseH2::Database &H2UserTables::GetShared(const QString &table) const
 {
     return m_entries.lock ? m_entries : m_config.IsUserDataTable(table) ? m_catalogue.m_local : m_catalogue.m_data;
 }
 
-std::vector<TVakDbsDataBaseH2::Database *> H2UserTables::ListShared() const
-{
-    if (m_entries.lock)
-        return {&m_entries};
-    return {&m_catalogue.m_local, &m_catalogue.m_data};
-}
-
-bool H2UserTables::LacksEntries(const QString &table) const
-{
-    return m_isMedium && !m_entries.lock && !GetShared(table).readOnly;
-}
-
 void H2UserTables::Find(const QString &table, bool write)
 {
     const Database &present = m_catalogue.DatabaseOf(table);
-    const bool isOwnFile = &present == &m_place || &present == &m_entries;
-    const bool isKnown = isOwnFile || !m_nextLook.hasExpired();
+    const bool isKnown = &present == &m_place || &present == &m_entries || !m_nextLook.hasExpired();
     const bool mustTell = write && &present == &m_place && !m_isTold;
     const bool staysOpen = present.session && !mustTell && (present.openForWrite || (!write && isKnown));
     if (m_isBusy || m_isJoining || m_catalogue.m_opening || staysOpen || !m_tables.contains(table))
@@ -281,9 +237,11 @@ void H2UserTables::Adapt(Database &database)
 QString H2UserTables::GetState() const
 {
     QStringList states;
+    const QString former = m_former ? m_former->GetState().remove(u'/') : QString();
     for (const Database *shared : ListShared())
-        states << (m_readOnly->isEmpty() ? shared->folder + QString::number(FileStamp::Of(shared->folder).identity)
-                                         : GetStamp(GetFile(*shared)));
+        states << former + (m_readOnly->isEmpty()
+                                ? shared->folder + QString::number(FileStamp::Of(shared->folder).identity)
+                                : GetTime(*shared));
     return states.join(u'/');
 }
 
@@ -305,7 +263,8 @@ void H2UserTables::Show()
     try {
         SetMark(*m_place.session, {});
         Adapt(m_place);
-        m_hasNews = m_hasBasket = false;
+        m_ownNews.clear();
+        m_ownBasket.clear();
         for (qsizetype i = 0; Database * shared : ListShared()) {
             const bool isShown = mark.section(u'/', i, i) == m_state.section(u'/', i, i);
             ++i;
@@ -314,6 +273,9 @@ void H2UserTables::Show()
             m_catalogue.Open(*shared, false);
             Join(m_place, *shared, *shared);
         }
+        if (m_former)
+            VisitFormer(*m_former,
+                        [this](Database &shared, Database &there) { Join(m_place, there, shared, Way::ShowFormer); });
         SetMark(*m_place.session, m_state);
     } catch (const std::exception &e) {
         m_unreadable.insert(GetFile(m_place)); // until the next opening
@@ -325,14 +287,16 @@ void H2UserTables::Show()
 // What he has entered while he could only read.
 void H2UserTables::GiveOwn(const QString &table)
 {
-    const bool hasNews = std::exchange(m_hasNews, false), hasBasket = std::exchange(m_hasBasket, false);
-    if (!hasNews && !hasBasket)
-        return;
-    CloseAll(); // nobody waits for the answer
+    const QString news = std::exchange(m_ownNews, {});
+    const bool hasBasket = !std::exchange(m_ownBasket, {}).isEmpty();
     const TMsgDlgBtn answer =
-        !hasNews ? mbNo
-                 : Ask(TranslateWideText(u"!!Sie dürfen hier schreiben. Sollen alle sehen, was Sie bisher nur für sich "
-                                         "eingetragen haben? Bei \"Nein\" erscheint es hier nicht."_s));
+        news.isEmpty()
+            ? mbNo
+            : Ask(TranslateWideText(u"!!Sie dürfen hier schreiben. Sollen alle sehen, was Sie bisher nur für "
+                                    "sich eingetragen haben? Bei \"Nein\" erscheint es hier nicht."_s),
+                  u'/' + news);
+    if (answer == mbNo && !hasBasket)
+        return;
     try {
         if (LacksEntries(table) && (hasBasket || answer == mbYes))
             Make(m_entries);
@@ -346,63 +310,61 @@ void H2UserTables::GiveOwn(const QString &table)
             Join(m_place, *shared, *shared);
             Join(*shared, m_place, *shared, answer == mbYes ? Way::Give : Way::GiveBaskets);
         }
-        if (hasNews && answer == mbNo)
-            Refuse();
-        else if (hasNews && answer == mbCancel)
+        if (answer == mbCancel)
             SetMark(*m_place.session, {}); // he is asked again
     } catch (const std::exception &e) {
         TellFailure(m_place, e);
     }
 }
 
-// What people have entered in the edition before this one goes on here, for all, once one of them says so.
+// What people have entered in the edition before this one goes on here, for all, once one of them says so. Until then
+// those who may only read see it in files of their own.
 void H2UserTables::TakeFromFormer(const QString &table)
 {
     m_isBehind = false;
-    auto former = GetShared(table).readOnly ? std::nullopt : FindFormer();
-    if (!former)
+    m_former.reset();
+    const bool isReader = std::ranges::any_of(ListShared(), &Database::readOnly);
+    const QString mark = LacksEntries(table) ? QString() : GetMark(m_catalogue.Open(*ListShared().front(), false));
+    auto former = isReader && (!m_isMedium || !mark.isEmpty()) ? nullptr : FindFormer(); // a copied one shows enough
+    const QString state = former ? former->GetState() : mark;
+    if (mark == state || mark == u'/' + state) // which had nothing new
         return;
-    const QString state = former->GetState(), nothingNew = u'/' + state,
-                  mark = LacksEntries(table) ? QString() : GetMark(m_catalogue.Open(*ListShared().front(), false));
-    if (mark == state || mark == nothingNew)
-        return;
+    bool hasNews = isReader && IsExistingFile(GetFile(m_place)); // which tells what is new
     try {
-        VisitFormer(*former, [](Database &, Database &) { return false; });
+        if (hasNews)
+            VisitFormer(*former, [](Database &, Database &) {});
+        else if (hasNews = HasNews(*former); hasNews && isReader)
+            Make(m_place);
     } catch (const std::exception &e) { // here nobody needs it
         qWarning("The former edition cannot be read: %s", qUtf8Printable(GetExceptionTextW(e)));
         return;
     }
-    const QString declined = PathMap::ToNative(m_config.GetMainConfigFile()) + u" < "_s + former->GetName();
-    // A copy of it lacks nothing at first. What it lacks later was deleted here, and for news somebody has to agree.
-    const bool isFirst = !mark.startsWith(former->GetName()),
-               hasMet = !isFirst || mark.startsWith(u'/' + former->GetName());
-    QStringList answers = m_config.Read(declinedEditions);
-    if (isFirst && answers.contains(declined))
+    m_former = isReader ? former : nullptr;
+    if (isReader)
         return;
-    m_isBehind = isFirst && HasNews(*former);
+    // A copy of it lacks nothing at first. What it lacks later was deleted here, and for news somebody has to agree.
+    const bool isFirst = !mark.startsWith(former->GetName()), hasMet = mark.contains(former->GetName());
+    m_isBehind = isFirst && hasNews;
     if (m_isBehind) {
-        CloseAll(); // nobody waits for the answer
         const TMsgDlgBtn answer = Ask(
             TranslateWideText(u"!!Soll auch hier erscheinen, was alle in der früheren Ausgabe eingetragen haben?"_s) +
-            u"\r\n\r\n"_s + PathMap::ToNative(former->folder));
+                u"\r\n\r\n"_s + PathMap::ToNative(former->folder),
+            former->GetName());
         m_isBehind = answer != mbNo;
-        if (answer == mbNo)
-            m_config.Write(declinedEditions, answers << declined);
         if (answer != mbYes)
             return;
-        if (LacksEntries(table))
-            Make(m_entries);
     }
-    if (LacksEntries(table)) // and needs none
+    if (!m_isBehind && LacksEntries(table)) // and needs none
         return;
     try {
+        if (LacksEntries(table))
+            Make(m_entries);
         VisitFormer(*former, [&](Database &shared, Database &there) {
             Adapt(shared);
             m_catalogue.Open(shared, true);
             Join(shared, there, shared, hasMet ? Way::TakeFormer : Way::TakeNewFormer);
-            return false;
         });
-        SetMark(m_catalogue.Open(*ListShared().front(), true), isFirst && !m_isBehind ? nothingNew : state);
+        SetMark(m_catalogue.Open(*ListShared().front(), true), isFirst && !m_isBehind ? u'/' + state : state);
         m_isBehind = false;
     } catch (const std::exception &e) {
         TellFailure(former->databases.front(), e);
@@ -410,56 +372,52 @@ void H2UserTables::TakeFromFormer(const QString &table)
 }
 
 // The last one that was published before this: a medium with entries, or a catalogue that was copied for the next year.
-std::optional<H2UserTables::Former> H2UserTables::FindFormer()
+std::shared_ptr<H2UserTables::Former> H2UserTables::FindFormer()
 {
     const QString project = m_config.GetMainConfigFile(), own = UniExtractFileDir(project),
                   beside = UniExtractFileDir(own) + u'\\';
     const auto getContentTime = [this](TVakConfig &config, Database &data) {
-        if (m_isMedium)
-            return config.Read(Settings::mediumDataTime);
-        SqlSession &session = m_catalogue.Open(data, false);
-        const QString table = u"KEYVALUE"_s;
-        return HasTable(session, table)
-                   ? SelectValue(session, u"select KV_VALUE from %1 where KV_KEY = 'ContentTime'"_s.arg(table))
-                   : QString();
+        return m_isMedium ? config.Read(Settings::mediumDataTime)
+                          : SelectValue(m_catalogue.Open(data, false),
+                                        u"select KV_VALUE from KEYVALUE where KV_KEY = 'ContentTime'"_s);
     };
     const QString time = getContentTime(m_config, m_catalogue.m_data);
-    std::optional<Former> latest;
+    std::shared_ptr<Former> latest;
     for (const QString &name : FindFoldersByMode(beside, RelativeTopOnly)) {
-        Former former{.folder = beside + name, .contentTime = {}, .databases = {}};
+        Former former{beside + name};
         const QString file = former.folder + u'\\' + UniExtractFileName(project);
         if (SameTextNoCase(former.folder, own) || !IsExistingFile(file))
             continue;
-        TVakConfigExe other;
-        other.SetMainConfigFile(file, true);
-        if (UserFolder::IsMedium(other) != m_isMedium || UserFolder::GetName(other) != UserFolder::GetName(m_config))
-            continue;
-        Database &local = former.databases.emplace_back(m_catalogue.m_local.name);
-        local.folder = m_isMedium ? former.folder + UserFolder::sharedEntries : other.GetLocalDataBaseFolder();
-        if (!m_isMedium) {
-            Database &data = former.databases.emplace_back(m_catalogue.m_data.name);
-            data.folder = other.Read(Settings::h2DataFolder);
-            data.password = other.ReadEncryptedString(m_catalogue.GetConfigSection() + u"\\Password"_s);
-        }
-        if (!std::ranges::all_of(former.databases, [](const Database &one) { return IsExistingFile(GetFile(one)); }))
-            continue;
-        for (Database &database : former.databases)
-            m_catalogue.Prepare(database);
-        try {
+        try { // it can be damaged, locked, or just being copied
+            TVakConfigExe other;
+            other.SetMainConfigFile(file, true);
+            if (UserFolder::IsMedium(other) != m_isMedium ||
+                UserFolder::GetName(other) != UserFolder::GetName(m_config))
+                continue;
+            Database &local = former.databases.emplace_back(m_catalogue.m_local.name);
+            if (m_isMedium)
+                local.folder = former.folder + UserFolder::sharedEntries;
+            else
+                m_catalogue.ReadFolders(other, former.databases.emplace_back(m_catalogue.m_data.name), local);
+            if (!std::ranges::all_of(former.databases,
+                                     [](const Database &one) { return IsExistingFile(GetFile(one)); }))
+                continue;
+            for (Database &database : former.databases)
+                m_catalogue.Prepare(database);
             former.contentTime = getContentTime(other, former.databases.back());
+            m_catalogue.Close(former.databases.back());
         } catch (const std::exception &e) {
             qWarning("The former edition cannot be read: %s", qUtf8Printable(GetExceptionTextW(e)));
             continue;
         }
-        m_catalogue.Close(former.databases.back());
         if (former.contentTime < time && (!latest || latest->contentTime < former.contentTime))
-            latest = std::move(former);
+            latest = std::make_shared<Former>(std::move(former));
     }
     return latest;
 }
 
-// Opens its databases beside those here, until the function is content.
-bool H2UserTables::VisitFormer(Former &former, const std::function<bool(Database &shared, Database &there)> &visit)
+// Opens its databases beside those here.
+void H2UserTables::VisitFormer(Former &former, const std::function<void(Database &shared, Database &there)> &visit)
 {
     const QScopedValueRollback joining(m_isJoining, true);
     const WaitCursor cursor;
@@ -467,28 +425,30 @@ bool H2UserTables::VisitFormer(Former &former, const std::function<bool(Database
         for (Database &database : former.databases)
             m_catalogue.Close(database);
     });
-    return std::ranges::any_of(ListShared(), [&](Database *shared) {
+    for (Database *shared : ListShared()) {
         Database &there = former.GetDatabase(*shared);
         m_catalogue.Open(there, false);
-        return visit(*shared, there);
-    });
+        visit(*shared, there);
+    }
 }
 
 // Whether it holds something that was never here.
 bool H2UserTables::HasNews(Former &former)
 {
-    return VisitFormer(former, [&](Database &shared, Database &there) {
+    bool hasNews = false;
+    VisitFormer(former, [&](Database &shared, Database &there) {
         const auto here = EnteredItems::Describe(m_catalogue.Open(shared, false));
-        return std::ranges::any_of(EnteredItems::Describe(*there.session), [&](const EnteredItems &items) {
+        for (const EnteredItems &items : EnteredItems::Describe(*there.session)) {
             const auto present = std::ranges::find(here, items.GetName(), &EnteredItems::GetName);
-            if (&GetShared(items.GetName()) != &shared || present == here.end())
-                return false;
+            if (hasNews || &GetShared(items.GetName()) != &shared || present == here.end())
+                continue;
             const QString states = u"select STATE from (%1)"_s,
                           past = present->HasLists(*shared.session) ? u" union "_s + present->SelectPast() : QString(),
                           had = Link(*there.session, u"FROM_HAD"_s, shared, states.arg(present->SelectStates()) + past);
-            return !there.session->Select(states.arg(items.SelectStates()) + u" except "_s + had)->IsEof();
-        });
+            hasNews = !there.session->Select(states.arg(items.SelectStates()) + u" except "_s + had)->IsEof();
+        }
     });
+    return hasNews;
 }
 
 // Brings what has changed there, or what belongs to the other one alone.
@@ -514,8 +474,10 @@ void H2UserTables::Join(const Database &here, const Database &there, const Datab
             m_copies << items.Join(*session, states, seen, EnteredItems::Peer(way));
             if (&here != &m_place)
                 items.AddSeen(*session, seen);
-            else if (!there.readOnly && items.HasNews(*session, seen + SelectRefused(*session)))
-                (items.IsOfOneUser() ? m_hasBasket : m_hasNews) = true;
+            else if (way == Way::Show && !there.readOnly) {
+                QString &news = items.IsOfOneUser() ? m_ownBasket : m_ownNews;
+                news = std::max(news, items.GetNews(*session, seen));
+            }
         } else if (isThere) {
             const QString own = select(u"FROM_STATES"_s, hasLists ? theirs->SelectOwn() : theirs->SelectStates());
             const bool moves = hasLists && items.IsOfOneUser();
@@ -553,22 +515,18 @@ QString H2UserTables::Link(SqlSession &session, const QString &name, const Datab
     return u"select * from "_s + name;
 }
 
-// What he wants to keep for himself, as the rest of a statement.
-QString H2UserTables::SelectRefused(SqlSession &session) const
+// A No holds until he has entered something more.
+TMsgDlgBtn H2UserTables::Ask(const QString &question, const QString &entries)
 {
-    return HasTable(session, refused) ? u" union select STATE from %1 where COPY = %2"_s.arg(refused, Quoted(GetPath()))
-                                      : QString();
-}
-
-void H2UserTables::Refuse()
-{
-    SqlSession &session = *m_place.session;
-    session.Execute(u"create table if not exists %1 (COPY varchar, STATE decimal(38))"_s.arg(refused));
-    for (const EnteredItems &items : EnteredItems::Describe(session)) {
-        if (!items.IsOfOneUser() && items.HasLists(session))
-            session.Execute(
-                u"insert into %1 select %2, STATE from (%3)"_s.arg(refused, Quoted(GetPath()), items.SelectOwn()));
-    }
+    const QString declined = GetPath() + u" < "_s + entries;
+    const QStringList answers = m_config.Read(declinedEntries).filter(declined.left(declined.lastIndexOf(u'/') + 1));
+    if (!answers.isEmpty() && answers.last() >= declined)
+        return mbNo;
+    CloseAll(); // nobody waits for the answer
+    const TMsgDlgBtn answer = MessageDialogOwned(question, mtConfirmation, {mbYes, mbNo, mbCancel}, mbCancel);
+    if (answer == mbNo)
+        m_config.Write(declinedEntries, m_config.Read(declinedEntries) << declined);
+    return answer;
 }
 
 void H2UserTables::TellFailure(const Database &database, const std::exception &reason)

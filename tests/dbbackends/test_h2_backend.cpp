@@ -1034,26 +1034,29 @@ TEST(H2Backend, GoesOnWithWhatWasEnteredInTheFormerEdition)
     ScriptedUser user;
     const QString question = u"früheren Ausgabe"_s;
     user.Expect(question, mbCancel);
-    EXPECT_EQ(editions.Open(u"2027"_s, Editions::Enter(u"d"_s)), u"d"_s);
+    EXPECT_EQ(editions.Open(u"2027"_s, Editions::Enter(u"df"_s)), u"df"_s);
     user.Expect(question, mbYes); // a week later
-    EXPECT_EQ(editions.Open(u"2027"_s, remove(u"a"_s)), u"bcd"_s);
+    EXPECT_EQ(editions.Open(u"2027"_s, remove(u"a"_s)), u"bcdf"_s);
     EXPECT_EQ(editions.Open(u"2026"_s, remove(u"b"_s)), u"ac"_s);
     EXPECT_EQ(editions.Open(u"2026"_s, Editions::Enter(u"e"_s)), u"ace"_s);
-    EXPECT_EQ(editions.Open(u"2027"_s), u"bcde"_s) << "what others enter there follows";
+    EXPECT_EQ(editions.Open(u"2027"_s), u"bcdef"_s) << "what others enter there follows";
     // Somebody has copied all for the next year.
     editions.Copy(u"2027"_s, u"copy"_s);
     EXPECT_EQ(editions.Open(u"2027"_s,
                             [](TVakDbsExe &person) {
                                 person.UpdateRecord(notes, {u"N_TITEL"_s}, {u"d"_s}, {{u"N_TITEL"_s, u"D"_s}}, nullptr);
                             }),
-              u"Dbce"_s);
+              u"Dbcef"_s);
     TVakConfigExe copy;
     copy.SetMainConfigFile(editions.Native(u"copy/"_s) + UniExtractFileName(editions.GetConfig().GetMainConfigFile()),
                            true);
     copy.WriteString(u"PELMAR\\Medium\\Data"_s, u"2027b"_s);
     user.Expect(question, mbYes);
-    EXPECT_EQ(editions.Open(u"copy"_s), u"Dbce"_s);
+    EXPECT_EQ(editions.Open(u"copy"_s), u"Dbcef"_s);
     publish(u"2028"_s);
+    if (const ReadOnlyFolder protection(editions.Native()); protection) {
+        EXPECT_EQ(editions.Open(u"2028"_s), u"Dbcef"_s) << "nobody who may write has decided yet";
+    }
     user.Expect(question, mbNo);
     EXPECT_EQ(editions.Open(u"2028"_s), QString());
     EXPECT_EQ(editions.Open(u"2028"_s), QString());

@@ -18,6 +18,10 @@ int main(int argc, char **argv)
 {
     testing::InitGoogleTest(&argc, argv);
     testing::AddGlobalTestEnvironment(new OwnShare); // which it deletes
+    // Other tests make and delete their catalogues meanwhile, which would lie beside those here.
+    const QTemporaryDir room;
+    QFile::setPermissions(room.path(), QFile::Permissions(0x7777)); // some tests work as several accounts
+    qputenv("TMPDIR", QFile::encodeName(room.path()));
     // What a program keeps for its user goes here and not to the one who runs the tests.
     const QTemporaryDir home;
     qputenv("HOME", QFile::encodeName(home.path()));
