@@ -66,12 +66,13 @@ bool WriteInPlace(const QString &path, const QString &name, const std::function<
         handle = open(QFile::encodeName(path).constData(), flags);
         if (handle < 0 && errno == ELOOP)
             return false;
-        fcntl(handle, F_SETFL, 0); // the reader of a pipe is there, and may take his time
     }
     QFile file;
     if (handle < 0 || !file.open(handle, QIODevice::WriteOnly | QIODevice::Unbuffered,
                                  isOwn ? QFileDevice::DontCloseHandle : QFileDevice::AutoCloseHandle))
         throw EFCreateError(name);
+    if (!isOwn)
+        fcntl(handle, F_SETFL, 0); // the reader of a pipe is there, and may take his time
     QBuffer content;
     content.open(QIODevice::ReadWrite);
     write(content);

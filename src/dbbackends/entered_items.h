@@ -25,7 +25,6 @@ public:
     // those that need not come again.
     void MakeLists(SqlSession &session) const;
     bool HasLists(SqlSession &session) const;
-    QString SelectKnown() const { return "select STATE from KNOWN_"_L1 + GetName(); }
     QString SelectSeen() const { return "select STATE from SEEN_"_L1 + GetName(); }
     // The keys of all items, or of those with these keys, each with the checksum of its state and its time.
     QString SelectStates(const QString &keys = {}) const;
@@ -62,6 +61,7 @@ private:
     };
 
     QString GetKey() const { return m_parts.front().key.join(u','); }
+    QString SelectKnown() const { return "select STATE from KNOWN_"_L1 + GetName(); }
     // Keeps what is selected for as long as the session lives. In a condition, H2 would look into another database, or
     // work out a union, with each row.
     void Keep(SqlSession &session, const QString &list, const QString &select) const;

@@ -176,7 +176,13 @@ TEST(SharedFile, DevicesAndPipesAreWrittenInto)
     const QTemporaryDir folder;
     const QString pipe = folder.filePath(u"pipe"_s), link = folder.filePath(u"link"_s);
     ASSERT_TRUE(mkfifo(QFile::encodeName(pipe).constData(), 0600) == 0 && QFile::link(pipe, link));
-    EXPECT_THROW(ReplaceAtomically(PathMap::FromNative(pipe), "nobody reads it"), EFCreateError);
+    try {
+        ReplaceAtomically(PathMap::FromNative(pipe), "nobody reads it");
+        ADD_FAILURE();
+    } catch (const EFCreateError &e) {
+        const QString reason = EFCreateError(PathMap::FromNative(pipe), ENXIO).what();
+        EXPECT_EQ(QString(e.what()), reason);
+    }
     const int reader = open(QFile::encodeName(pipe).constData(), O_RDONLY | O_NONBLOCK);
     int unnamed[2]; // as behind /dev/stdout
     ASSERT_EQ(::pipe(unnamed), 0);
