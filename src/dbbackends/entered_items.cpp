@@ -113,26 +113,19 @@ QString EnteredItems::Kept(const QString &list, const QString &fields) const
 
 QStringList EnteredItems::Join(SqlSession &session, const QString &there, const QString &seenThere, Peer peer) const
 {
-    const QString key = GetKey(), here = Kept("HERE_"_L1), changed = Kept("CHANGED_"_L1, key), known = SelectKnown(),
-                  whose = m_isOfOneUser ? m_parts.front().key.front() : key;
+    const QString key = GetKey(), here = Kept("HERE_"_L1), changed = Kept("CHANGED_"_L1, key), known = SelectKnown();
     Keep(session, "HERE_"_L1, SelectStates());
     Keep(session, "THERE_"_L1, there);
-    if (peer == Peer::NewFormer) { // this can be a copy of it: what is older than the last thing in common is as it was
-        const QString own = " and STATE not in (%1)"_L1.arg(SelectSeen());
-        const QString last = SelectValue(session, Kept("HERE_"_L1, "max(STAMP)"_L1) +
-                                                      " where (STATE, STAMP) in (%1) and STATE not in (%2)"_L1.arg(
-                                                          Kept("THERE_"_L1, "STATE, STAMP"_L1), known) +
-                                                      own);
+    if (peer == Peer::NewFormer) { // only what is the same in both is known to be in common
         AddSeen(session, known + " except "_L1 + here);
         session.Execute("delete from KNOWN_"_L1 + GetName());
-        session.Execute("insert into KNOWN_%1 %2 where STATE in (%3) or ((%4) in (%5) and STAMP <= %6%7)"_L1.arg(
-            GetName(), here, Kept("THERE_"_L1), key, Kept("THERE_"_L1, key), Quoted(last), own));
+        session.Execute("insert into KNOWN_%1 %2 where STATE in (%3)"_L1.arg(GetName(), here, Kept("THERE_"_L1)));
     }
     Keep(session, "PAST_"_L1, (m_isCustomer ? SelectPast() : known) + " union "_L1 + seenThere);
     Keep(session, "CHANGED_"_L1,
          "%1 where STATE not in (%2) and STATE not in (%3) and STATE not in (%4)"_L1.arg(Kept("THERE_"_L1, key), here,
                                                                                          known, SelectSeen()) +
-             (peer == Peer::Beside ? " and (%1) not in (%2)"_L1.arg(whose, Kept("HERE_"_L1, whose)) : QString()));
+             (peer == Peer::Beside ? " and (%1) not in (%2)"_L1.arg(key, Kept("HERE_"_L1, key)) : QString()));
     const auto changedByBoth = session.Select(
         "%1 intersect %2 where STATE not in (%3)"_L1.arg(changed, Kept("HERE_"_L1, key), Kept("PAST_"_L1)));
     QStringList names;

@@ -343,7 +343,8 @@ void H2UserTables::TakeFromFormer(const QString &table)
     if (isReader)
         return;
     // A copy of it lacks nothing at first. What it lacks later was deleted here, and for news somebody has to agree.
-    const bool isFirst = !mark.startsWith(former->GetName()), hasMet = mark.contains(former->GetName());
+    const bool isFirst = !mark.startsWith(former->GetName()),
+               hasMet = !isFirst || mark.startsWith(u'/' + former->GetName());
     m_isBehind = isFirst && hasNews;
     if (m_isBehind) {
         const TMsgDlgBtn answer = Ask(

@@ -1052,10 +1052,10 @@ TEST(H2Backend, GoesOnWithWhatWasEnteredInTheFormerEdition)
                            true);
     copy.WriteString(u"PELMAR\\Medium\\Data"_s, u"2027b"_s);
     user.Expect(question, mbYes);
-    EXPECT_EQ(editions.Open(u"copy"_s), u"Dbcef"_s);
+    EXPECT_EQ(editions.Open(u"copy"_s), u"Dbcdef"_s) << "nothing tells which one is older";
     publish(u"2028"_s);
     if (const ReadOnlyFolder protection(editions.Native()); protection) {
-        EXPECT_EQ(editions.Open(u"2028"_s), u"Dbcef"_s) << "nobody who may write has decided yet";
+        EXPECT_EQ(editions.Open(u"2028"_s), u"Dbcdef"_s) << "nobody who may write has decided yet";
     }
     user.Expect(question, mbNo);
     EXPECT_EQ(editions.Open(u"2028"_s), QString());
