@@ -4,6 +4,7 @@
 #include "host/orders/companies.h"
 
 #include "catalogprint/forms/order_addresses.h"
+#include "config/program_settings.h"
 #include "ui/dialog_frame.h"
 
 OrderAddressesForm::OrderAddressesForm(QObject *owner) : TVakForm(owner)
@@ -13,7 +14,9 @@ OrderAddressesForm::OrderAddressesForm(QObject *owner) : TVakForm(owner)
     auto *pages = new QTabWidget;
     pages->setObjectName(u"Kinds"_s);
     std::vector<TFormBestAdrGrid *> lists;
-    for (int kind = 0; kind < AdressKindCount; ++kind) {
+    // A quotation names its customer, and its order goes to him or to the dealer.
+    const int kinds = GetConfig().Read(Settings::quotationSystem) ? akBill : AdressKindCount;
+    for (int kind = 0; kind < kinds; ++kind) {
         auto *list = new TFormBestAdrGrid(this);
         list->SetAddressKind(AdressKind(kind));
         list->SetMode(TFormBestAdrGrid::mdEmbeddedEdit);

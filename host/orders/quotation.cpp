@@ -18,6 +18,9 @@ const QString orderTable = u"ORDERTAB"_s;
 // The customer may still have one that was deleted here, so its number does not come back.
 const Setting<int> lastNumber{u"USER\\Bestellung\\LastQuotation"_s, 0};
 
+const QStringList itemPartFields = {u"OI_MATNR"_s, u"OI_MVER"_s,   u"OI_KVARI"_s,
+                                    u"OI_KVER"_s,  u"OI_KLFDNR"_s, u"OI_TYPE"_s}; // and where it was found
+
 // In the state of an order, beside its items.
 const QString rowPrefix = u"Row\t"_s;
 const QString termPrefix = u"Term\t"_s;
@@ -41,6 +44,17 @@ TCurrencyRec ReadCountry(TVakConfig &config, const TOrder &order)
     return country ? *country : TCurrencyRec();
 }
 
+void PutOnSide(TBasketItem &item, OrderSide side, double quantity, double price, double tax)
+{
+    item.GetRecord().SetBooleanValue(u"OI_ISQUOTE"_s, side == osQuote);
+    item.GetRecord().SetBooleanValue(u"OI_ISORDER"_s, side == osOrder);
+    TBasketItemCalcData values = item.Values(side);
+    values.SetQuantity(quantity);
+    values.SetItemPrice(price);
+    values.SetItemTax(tax);
+    values.CalculatePrice();
+}
+
 TBasketItem MakeItem(const TSimpleSB &basket, int index, OrderSide side, const QString &cataloguePrice, double tax)
 {
     const TSimpleEntry &entry = basket.GetEntry(index);
@@ -51,8 +65,6 @@ TBasketItem MakeItem(const TSimpleSB &basket, int index, OrderSide side, const Q
     row.SetValue(u"OI_MATNR"_s, basket.GetEntryValue(index, u"MAT.M_MATNR"_s));
     row.SetValue(u"OI_MVER"_s, basket.GetEntryValue(index, u"MAT.M_VER"_s));
     row.SetValue(u"OI_TYPE"_s, ListKindName(entry.ListKind));
-    row.SetBooleanValue(u"OI_ISQUOTE"_s, side == osQuote);
-    row.SetBooleanValue(u"OI_ISORDER"_s, side == osOrder);
     for (const TStuecklistenFeldTyp &column : basket.GetColumns().Columns) {
         const QString name = column.GetKindFieldName(entry.ListKind, true);
         if (!name.isEmpty())
@@ -62,11 +74,7 @@ TBasketItem MakeItem(const TSimpleSB &basket, int index, OrderSide side, const Q
     double price = 0;
     const bool hasPrice = TryTextToFloatDot(cataloguePrice, price);
     item.Details.SetValue(TBasketItem::CataloguePrice, hasPrice ? cataloguePrice : QString());
-    TBasketItemCalcData values = item.Values(side);
-    values.SetQuantity(TextToFloatDot(entry.Quantity));
-    values.SetItemPrice(price);
-    values.SetItemTax(tax);
-    values.CalculatePrice();
+    PutOnSide(item, side, TextToFloatDot(entry.Quantity), price, tax);
     return item;
 }
 
@@ -102,22 +110,12 @@ bool IsNumberTaken(TVakDbs &database, const TVakRecord &order)
     return database.GetRecords(same, orderTable, {u"O_DISPID"_s}, {order.Value(u"O_DISPID"_s)}) > 1;
 }
 
-void OrderQuotedItem(TBasketItem &item)
-{
-    TVakRecord &row = item.GetRecord();
-    row.SetValue(u"OI_ISORDER"_s, row.ValueOrEmpty(u"OI_ISQUOTE"_s));
-    for (const char *name : {"ITEMPRICE", "QUANTU", "QUANT", "DISCOUNT", "LIMIT", "PRICE", "ITEMTAX", "UOIPRICE"})
-        row.SetValue("OI_O"_L1 + QLatin1StringView(name), row.ValueOrEmpty("OI_Q"_L1 + QLatin1StringView(name)));
-}
-
 // By what they are: their numbers change with each that is removed before them. Equal ones are counted by tabs.
 QStringList GetItemNames(const TBasket &basket)
 {
     QStringList names;
     for (int i = 0; i < basket.Count(); ++i) {
-        const TVakRecord &row = basket.GetItem(i).GetRecord();
-        const QStringList fields = {u"OI_MATNR"_s, u"OI_MVER"_s, u"OI_KVARI"_s, u"OI_KVER"_s, u"OI_KLFDNR"_s};
-        QString name = u"Item\t"_s + row.GetValues(fields, false).join(u'\t');
+        QString name = u"Item\t"_s + basket.GetItem(i).GetRecord().GetValues(itemPartFields, false).join(u'\t');
         while (names.contains(name))
             name += u'\t';
         names << name;
@@ -148,7 +146,7 @@ QString DescribeChange(const QString &name, const TOrder &stored)
 }
 
 // Takes over what others have saved, where nothing was changed here. False when they have deleted it.
-bool MergeOthersChanges(TVakDbs &database, TOrder &order, OrderSide side, const EOthersChanges::Answer &answer)
+bool MergeOthersChanges(TVakDbs &database, TOrder &order, const EOthersChanges::Answer &answer)
 {
     HoldRows(database, orderTable, {u"O_ID"_s}, {order.GetId()});
     TOrder stored;
@@ -182,9 +180,7 @@ bool MergeOthersChanges(TVakDbs &database, TOrder &order, OrderSide side, const 
     for (const AdressKind kind : {akSupplier, akBuyer, akBill, akDeliver}) {
         if (isMine(customerName) && kind >= akBill)
             continue;
-        CompanyAddress address = GetOrderAddress(stored, kind);
-        address.texts = stored.Addresses[kind];
-        SetOrderAddress(order, kind, address);
+        SetOrderAddress(order, kind, GetOrderAddress(stored, kind));
     }
     const QStringList names = GetItemNames(order.Basket);
     const QStringList storedNames = GetItemNames(stored.Basket);
@@ -194,14 +190,8 @@ bool MergeOthersChanges(TVakDbs &database, TOrder &order, OrderSide side, const 
     for (const QString &name : std::as_const(all)) {
         if (!merged.contains(name))
             continue;
-        if (isMine(name)) {
-            items.Add(order.Basket.GetItem(int(names.indexOf(name))));
-            continue;
-        }
-        TBasketItem item = stored.Basket.GetItem(int(storedNames.indexOf(name)));
-        if (side == osOrder && !stored.IsOrdered() && names.contains(name))
-            OrderQuotedItem(item);
-        items.Add(item);
+        items.Add(isMine(name) ? order.Basket.GetItem(int(names.indexOf(name)))
+                               : stored.Basket.GetItem(int(storedNames.indexOf(name))));
     }
     order.Basket = items;
     return true;
@@ -273,16 +263,41 @@ bool IsTaxRateKnown(const TOrder &order, TVakConfig &config)
     return ReadCountry(config, order).HasTaxRate;
 }
 
-void OrderQuotedItems(TOrder &order)
+TOrder GetOtherSide(TVakDbs &database, const TOrder &known, OrderSide side)
 {
-    for (int i = 0; !order.IsOrdered() && i < order.Basket.Count(); ++i)
-        OrderQuotedItem(order.Basket.GetItem(i));
+    TVakRecords rows;
+    database.GetRecords(rows, orderTable, {u"O_DISPID"_s}, {known.GetDispId()});
+    TOrder order;
+    for (const TVakRecord &row : rows) {
+        if (order.LoadById(database, row.Value(u"O_ID"_s)) && order.IsOn(side))
+            return order;
+    }
+    order = known;
+    for (const QString &field : {u"O_ID"_s, u"O_QFTIME"_s, u"O_QFUSER"_s, u"O_OFTIME"_s, u"O_OFUSER"_s})
+        order.GetRecord().SetValue(field, {});
+    order.TakeOverAsOriginal(); // it is not stored yet
+    order.Details.Clear();
+    order.Charges.Clear();
+    order.Basket.Clear();
+    for (int i = 0; i < known.Basket.Count(); ++i) {
+        const TBasketItem &part = known.Basket.GetItem(i);
+        const TBasketItemCalcData agreed = part.Values(side == osOrder ? osQuote : osOrder);
+        TBasketItem &item = order.Basket.Add({});
+        item.GetRecord() = {itemPartFields, part.GetRecord().GetValues(itemPartFields, false)};
+        item.Details = part.Details;
+        const QString price =
+            part.Details.GetValueDef(TBasketItem::CataloguePrice, FloatToTextDot(agreed.GetItemPrice()));
+        PutOnSide(item, side, agreed.GetQuantity(), TextToFloatDot(price), agreed.GetItemTax());
+    }
+    return order;
 }
 
 CompanyAddress GetOrderAddress(const TOrder &order, AdressKind kind)
 {
     const AddressFields &fields = addressFieldsOf[kind];
-    return {.company = order.GetFieldText(fields.company), .id = order.GetFieldText(fields.address), .texts = {}};
+    return {.company = order.GetFieldText(fields.company),
+            .id = order.GetFieldText(fields.address),
+            .texts = order.Addresses[kind]};
 }
 
 void SetOrderAddress(TOrder &order, AdressKind kind, const CompanyAddress &address)
@@ -366,28 +381,31 @@ void SaveQuotation(TVakDbs &database, TOrder &order, OrderSide side, const EOthe
     DbTransaction transaction(database);
     HoldRows(database, u"USERTAB"_s, {u"U_ID"_s}, {saved.GetUserId()}); // from now on nobody deletes his addresses
     const bool isNew = saved.GetOriginalValue(orderTable, u"O_ID"_s).isEmpty();
-    const bool isStored = !isNew && MergeOthersChanges(database, saved, side, answer);
+    const bool isStored = !isNew && MergeOthersChanges(database, saved, answer);
     const bool isChanged = isNew || GetOrderState(saved) != GetOrderState(*saved.Loaded);
     Companies companies(database);
     for (const AdressKind kind : {akBill, akDeliver}) {
-        CompanyAddress address = GetOrderAddress(saved, kind);
-        address.texts = saved.Addresses[kind];
-        if (!address.id.isEmpty())
+        if (const CompanyAddress address = GetOrderAddress(saved, kind); !address.id.isEmpty())
             companies.PutBack(address);
     }
     for (const AdressKind kind : {akSupplier, akBuyer}) { // only now: somebody else may have ordered it
         if (TakesOwnAddress(saved, config, kind))
             SetOrderAddress(saved, kind, companies.FindOrAdd(ReadDefaultAddress(config, kind)));
     }
+    if (side == osOrder && saved.GetUserId().isEmpty()) { // the dealer orders for himself
+        for (const AdressKind kind : {akBill, akDeliver})
+            SetOrderAddress(saved, kind, GetOrderAddress(saved, akBuyer));
+    }
     TVakRecord &row = saved.GetRecord();
-    if (isChanged || !(side == osOrder ? saved.IsOrdered() : saved.IsQuoted())) { // each version has its own date
+    if (isChanged) { // each version has its own date
         row.SetDateTimeValue(side == osOrder ? u"O_OFTIME"_s : u"O_QFTIME"_s, Now());
         row.SetValue(side == osOrder ? u"O_OFUSER"_s : u"O_QFUSER"_s, GetLoginUserName(false));
     }
-    if (isNew) {
+    if (isNew)
         row.SetValue(u"O_ID"_s, Companies::NewId());
+    const bool isNumbered = !isNew || !saved.GetDispId().isEmpty(); // a quotation and its order share one
+    if (!isNumbered)
         row.SetValue(u"O_DISPID"_s, NextNumber(database, row.Value(u"O_ID"_s)));
-    }
     if (isStored)
         saved.Update(database, nullptr);
     else
@@ -395,7 +413,7 @@ void SaveQuotation(TVakDbs &database, TOrder &order, OrderSide side, const EOthe
     transaction.Commit();
     order = saved;
     // While there is none that could be held, two can become the first.
-    while (isNew && IsNumberTaken(database, order.GetRecord())) {
+    while (!isNumbered && IsNumberTaken(database, order.GetRecord())) {
         DbTransaction correction(database);
         order.GetRecord().SetValue(u"O_DISPID"_s, NextNumber(database, order.GetId()));
         order.Update(database, nullptr);

@@ -13,11 +13,13 @@ TOrder NewQuotation(TVakDbs &database);
 void AddBasket(TOrder &order, OrderSide side, const TSimpleSB &basket, TVakDbs &database);
 // Whether somebody has entered the tax rate of the order's country, if only 0.
 bool IsTaxRateKnown(const TOrder &order, TVakConfig &config);
-// The quoted items with their prices, once.
-void OrderQuotedItems(TOrder &order);
+// The order that came of a quotation, or the quotation of an order. They share their number, but are stored apart, so
+// that neither changes with the other. A new one has the parts at the prices of the catalogue, the customer and the
+// comment, not what was agreed.
+TOrder GetOtherSide(TVakDbs &database, const TOrder &known, OrderSide side);
 
 // The companies of an order and their addresses, by the kind of address. Customers have two.
-CompanyAddress GetOrderAddress(const TOrder &order, AdressKind kind); // without texts
+CompanyAddress GetOrderAddress(const TOrder &order, AdressKind kind);
 void SetOrderAddress(TOrder &order, AdressKind kind, const CompanyAddress &address);
 // Customers can be deleted while an order that is not stored yet names them.
 void DropDeletedAddresses(TOrder &order, const Companies &companies);

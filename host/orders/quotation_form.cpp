@@ -99,7 +99,7 @@ QuotationForm::QuotationForm(QObject *owner, TOrder order, OrderSide side, Baske
     ResizeToText(150, 30);
     PrepareLayout();
     ShowOrder();
-    if (side == osOrder ? m_order.IsOrdered() : m_order.IsQuoted())
+    if (m_order.IsOn(side))
         m_savedState = GetOrderState(m_order);
     AskBeforeLoss([this] {
         TakeFields();
@@ -374,11 +374,14 @@ bool QuotationForm::Save(bool toPrint)
 {
     TakeFields();
     const Companies companies(GetDbs());
-    const auto isKnown = [&](AdressKind kind) { return companies.Find(GetOrderAddress(m_order, kind).id) != nullptr; };
+    const auto isKnown = [&](AdressKind kind) {
+        const QString id = GetOrderAddress(m_order, kind).id;
+        return id.isEmpty() || companies.Find(id);
+    };
     const bool isSaved = GetOrderState(m_order) == m_savedState && isKnown(akBill) && isKnown(akDeliver) &&
                          !TakesOwnAddress(m_order, GetConfig(), akSupplier) &&
                          !TakesOwnAddress(m_order, GetConfig(), akBuyer);
-    if (GetOrderAddress(m_order, akBill).id.isEmpty())
+    if (GetDeliveryKind(m_order, m_side) == akDeliver && GetOrderAddress(m_order, akBill).id.isEmpty())
         throw CVException(TranslateText(u"!!Bitte wählen Sie den Kunden."_s));
     const QStringList parts = GetPartsWithoutPrice(m_order, m_side);
     if (!parts.isEmpty() && (toPrint || !isSaved))

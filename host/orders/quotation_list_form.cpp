@@ -56,7 +56,7 @@ void QuotationListForm::ShowQuotations()
     m_orders.Clear();
     GetDbs().GetRecords(m_orders, u"ORDERTAB"_s, {}, {});
     constexpr bool descending = true;
-    m_orders.SortByFieldKinds({u"O_DISPID"_s}, {feAutomatic}, descending);
+    m_orders.SortByFieldKinds({u"O_DISPID"_s, u"O_OFTIME"_s}, {feAutomatic, feNormal}, descending);
     m_grid->ShowRows(m_orders.Count(), m_orders.IndexOfValues({u"O_ID"_s}, {selected}));
     m_export->setEnabled(m_orders.Count() > 0);
 }
@@ -66,9 +66,9 @@ void QuotationListForm::Open(OrderSide side)
     TOrder order;
     if (!order.LoadById(GetDbs(), m_orders.GetRecord(m_grid->GetSelectedRow()).Value(u"O_ID"_s)))
         throw CVException(TranslateText(u"!!Das Angebot wurde inzwischen gelöscht."_s));
+    if (!order.IsOn(side))
+        order = GetOtherSide(GetDbs(), order, side);
     order.Basket.TranslateNames(GetDbs());
-    if (side == osOrder)
-        OrderQuotedItems(order);
     QuotationForm(this, std::move(order), side, m_basket).ShowModal();
     ShowQuotations();
 }

@@ -1,6 +1,7 @@
 #include "serialstart/machine_search.h"
 
 #include "base/translation.h"
+#include "db/read_ahead.h"
 #include "db/record_filter.h"
 
 namespace
@@ -51,8 +52,14 @@ QStringList ReadSeries(TVakDbs &database, const QString &moduleMask)
     database.GetRecordsMax(products, u"U_PRODUCTS"_s, {u"P_MODNO"_s}, {moduleMask}, enough);
     ApplyDisplayFilter(database, u"U_PRODUCTS"_s, products);
     QStringList series;
-    for (const TVakRecord &product : products)
-        series << QString(product.Value(u"P_MODNO"_s)).remove(u'.');
+    ReadAhead::Run(database, [&] {
+        series.clear();
+        for (const TVakRecord &product : products) {
+            const VersionedKey module = product.GetKey(u"P_MODNO"_s, u"P_MODVER"_s);
+            if (FindStructureNode(database, module).isFound) // media with some of the machines name all of them
+                series << QString(module.number).remove(u'.');
+        }
+    });
     series.removeDuplicates();
     series.sort();
     return series.mid(0, 8);

@@ -275,8 +275,42 @@ TEST(Quotations, NameTheirMakerAsHeIsNowUntilTheyAreOrdered)
     EXPECT_EQ(save(u"colleague"_s, osQuote, u"Am See 2"_s), u"Am See 1"_s);
     EXPECT_EQ(save(maker, osQuote, u"Am See 3"_s), u"Am See 3"_s);
     EXPECT_EQ(order.GetFieldText(u"O_QFTIME"_s), date) << "what it offers is the same";
+    order = GetOtherSide(database, order, osOrder);
     EXPECT_EQ(save(maker, osOrder, u"Am See 4"_s), u"Am See 4"_s);
+    EXPECT_EQ(order.GetBillId(), order.GetDealerAddress()) << "without a customer he orders for himself";
     EXPECT_EQ(save(maker, osOrder, u"Am See 5"_s), u"Am See 4"_s);
+}
+
+TEST(Quotations, StayAsTheCustomerHasThemWhenTheyAreOrdered)
+{
+    SampleCatalogue catalogue;
+    TVakDbs &database = catalogue.database;
+    TVakRecords parts;
+    parts.Add({{u"M_MATNR"_s, u"1020300"_s}}); // 7.60 euros
+    Basket(database).Add(parts);
+    TOrder quotation = NewQuotation(database);
+    AddBasket(quotation, osQuote, Basket(database).GetContents(), database);
+    TBasketItemCalcData agreed = quotation.Basket.GetItem(0).Values(osQuote);
+    agreed.SetQuantity(3);
+    agreed.SetItemPrice(10);
+    agreed.SetDiscount(5);
+    quotation.Details.SetValue(u"PaymentTerm"_s, u"30 Tage"_s);
+    SetOrderAddress(quotation, akBill, *Companies(database).Find(u"K1-1"_s));
+    SaveQuotation(database, quotation, osQuote);
+
+    TOrder order = GetOtherSide(database, quotation, osOrder);
+    EXPECT_EQ(order.NetTotal(osOrder), 22.8);
+    EXPECT_EQ(order.GetDetail(u"PaymentTerm"_s), QString());
+    EXPECT_EQ(order.GetBillId(), u"K1-1"_s);
+    order.Details.SetValue(u"PaymentTerm"_s, u"sofort"_s);
+    order.GetRecord().SetValue(u"O_COMMENT"_s, u"eilt"_s);
+    order.Basket.GetItem(0).Details.SetValue(TBasketItem::Remark, u"netto"_s);
+    SetOrderAddress(order, akBill, *Companies(database).Find(u"K2-1"_s));
+    SaveQuotation(database, order, osOrder);
+    EXPECT_EQ(order.GetDispId(), quotation.GetDispId());
+    const TOrder kept = GetOtherSide(database, order, osQuote);
+    EXPECT_EQ(GetOrderState(kept), GetOrderState(quotation));
+    EXPECT_EQ(GetOtherSide(database, kept, osOrder).GetId(), order.GetId());
 }
 
 TEST(Quotations, NamePartsInTheLanguageOfTheirReader)

@@ -6,7 +6,7 @@ using MachineSearch = SampleForms;
 
 TEST_F(MachineSearch, AnswersWhatIsTyped)
 {
-    Insert(u"U_PRODUCTS"_s, {{u"P_PARID"_s, u"3"_s}, {u"P_KEYID"_s, u"20"_s}, {u"P_MODNO"_s, u"HL.99"_s}});
+    Insert(u"U_PRODUCTS"_s, {{u"P_PARID"_s, u"3"_s}, {u"P_KEYID"_s, u"20"_s}, {u"P_MODNO"_s, u"HL.01"_s}});
     const struct {
         QString series, serialNumber;
         QString node;
@@ -19,9 +19,9 @@ TEST_F(MachineSearch, AnswersWhatIsTyped)
         {{}, {}, {}, u"zum Beispiel HL20 und 345"_s},
         {u"HL2"_s, u"345"_s, {}, u"vier Zeichen"_s},
         {u"HL20"_s, u"12345"_s, {}, u"höchstens vier Ziffern"_s},
-        {u"hl30"_s, u"345"_s, {}, u"Ähnliche Baureihen: HL20, HL25, HL99"_s},
+        {u"hl30"_s, u"345"_s, {}, u"Ähnliche Baureihen: HL20, HL25"_s},
         {u"XX12"_s, u"345"_s, {}, u"Vorhandene Baureihen: HL20"_s},
-        {u"HL99"_s, u"345"_s, {}, u"HL.99 hat keinen Startknoten"_s},
+        {u"HL01"_s, u"345"_s, {}, u"HL.01 hat keinen Startknoten"_s},
     };
     for (const auto &c : cases) {
         const MachineTarget target = FindMachine(database, MakeMachineNumber(c.series, c.serialNumber));

@@ -246,6 +246,7 @@ public:
     QString GetFieldText(const QString &name) const { return Text(name); }
     bool IsQuoted() const { return !Text(u"O_QFTIME"_s).isEmpty(); }
     bool IsOrdered() const { return !Text(u"O_OFTIME"_s).isEmpty(); }
+    bool IsOn(OrderSide side) const { return side == osOrder ? IsOrdered() : IsQuoted(); }
 
     // A quotation has the additional charges, an order does not.
     double NetTotal(OrderSide side) const;
