@@ -55,7 +55,8 @@ void CopySettings(TVakConfig &source, TVakConfig &target, const QString &parent 
     const QStringList names = source.ReadSubKeys(parent);
     for (const QString &name : target.ReadSubKeys(parent)) {
         if (const QString key = ChildKey(parent, name);
-            !names.contains(name, Qt::CaseInsensitive) && FindOwner(key) == Owner::Catalogue)
+            !names.contains(name, Qt::CaseInsensitive) && FindOwner(key) == Owner::Catalogue &&
+            key != Settings::programFolder.key) // exports of former versions lack it
             target.DeleteKey(key);
     }
     for (const QString &name : names) {

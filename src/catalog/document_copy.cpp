@@ -119,7 +119,17 @@ bool IsSameDocumentFile(const QString &a, const QString &b)
 {
     if (!IsExistingFile(a) || !CompareFiles(a, b))
         return false;
-    if (!IsExecutableDocument(a) || SameTextNoCase(a, b))
+    if (SameTextNoCase(a, b))
+        return true;
+    if (IsServedDocument(b)) {
+        TCVFileParser parser;
+        parser.Parse(b);
+        return std::ranges::all_of(parser.References, [&](const QString &file) {
+            const QString place = TCVFileParser::GetPlace(file, UniExtractFileDir(b), UniExtractFileDir(a));
+            return place.isEmpty() || !IsExistingFile(file) || CompareFiles(place, file);
+        });
+    }
+    if (!IsExecutableDocument(a))
         return true;
     const QStringList files = GetProgramFiles(a);
     return files == GetProgramFiles(b) && std::ranges::all_of(files, [&](const QString &file) {

@@ -18,7 +18,7 @@ bool IsServedDocument(const QString &fileName);
 bool IsExecutableDocument(const QString &fileName);
 // All files that go along with a program, itself among them: below its folder.
 QStringList GetProgramFiles(const QString &fileName);
-// Whether both are the same, for programs with all their files.
+// Whether both are the same, also in the pictures of pages and all files of programs.
 bool IsSameDocumentFile(const QString &a, const QString &b);
 
 struct DocumentCopyOptions {

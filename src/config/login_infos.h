@@ -6,7 +6,6 @@
 // when the user is to be asked.
 bool ReadLoginInfos(TVakConfig &config, const QString &databaseType, QString &user, QString &password,
                     bool &useNTSecurity);
-// Everybody who can read the project file can read the password, too, whatever his own keys are: it has one of its own,
-// which stands beside it. Without automatic nothing else is kept.
+// Without automatic nothing else is kept.
 void WriteLoginInfos(TVakConfig &config, const QString &databaseType, bool automatic, const QString &user,
                      const QString &password, bool useNTSecurity);

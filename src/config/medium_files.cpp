@@ -2,7 +2,10 @@
 
 #include "base/path_copy.h"
 #include "base/path_map.h"
+#include "base/registry.h"
 #include "base/translation.h"
+#include "config/program_settings.h"
+#include "config/user_folder.h"
 
 #include <QDirIterator>
 
@@ -11,6 +14,9 @@
 
 namespace
 {
+// Its values have the paths as their names.
+const QString chosenPathsKey = Settings::registryKey + u"\\ChosenPaths"_s;
+
 // Copies to a path below an open folder.
 void CopyBelow(int folder, const QString &path, QFile &from, const QString &target, RunReport &report)
 {
@@ -103,16 +109,23 @@ bool CopyToCDOrigin(IVakConfigNat &config, const QString &key)
 QString ReadChosenPath(IVakConfigNat &config, const QString &key)
 {
     const QString path = config.ReadFileName(key);
-    const bool isWhole = IsFullPathName(config.ReadString(key));
-    const bool isBelow = !IsFullPathName(config.MakeRelativeFileName(key, path));
-    const bool isOfReader = QDir::cleanPath(PathMap::ToNative(path)).startsWith("/proc/"_L1);
-    return (isWhole || isBelow) && !isOfReader ? path : QString();
+    return RegReadTextDef(RegistryStore::CurrentUser, chosenPathsKey, path).isEmpty() ? QString() : path;
+}
+
+void WriteChosenPath(IVakConfigNat &config, const QString &key, const QString &path)
+{
+    if (path.isEmpty())
+        return;
+    config.WriteFileName(key, path);
+    RegWriteText(RegistryStore::CurrentUser, chosenPathsKey, config.ExpandFileName(key, path), u"1"_s);
 }
 
 bool IsPrivate(IVakConfigNat &config, const QString &path)
 {
     const QString folder = PathMap::FollowLinks(UniExtractFileDir(config.GetMainConfigFile()));
-    return PathMap::LeadsAstray(folder, PathMap::FollowLinks(path), folder);
+    const QString place = PathMap::FollowLinks(path), name = QFileInfo(place).fileName();
+    return name.contains(".mv.db"_L1, Qt::CaseInsensitive) || SameTextNoCase(name, UserFolder::settingsFile) ||
+           PathMap::LeadsAstray(folder, place, folder);
 }
 
 bool CanTakeAlong(IVakConfigNat &config, const QString &fileName)

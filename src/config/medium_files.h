@@ -28,12 +28,14 @@ private:
 
 // What a medium gets of the files that the settings name.
 
-// A file or folder that an author chose; empty when there is none. The program writes whole paths, but for what lies in
-// the folder of the catalogue. Whoever does not know where that will lie can only lead to things of its reader by "..",
-// or by /proc.
+// The viewers that go along, and the folders in which authors publish. All that lies beside a viewer is copied, and it
+// can be started, but a catalogue can come from anybody: what it names counts only for who has chosen it himself, on
+// this computer. Empty for all others.
 QString ReadChosenPath(IVakConfigNat &config, const QString &key);
-// Whether a path leads to something hidden outside of the catalogue's folder. A stranger's catalogue can name the keys
-// and settings of whoever publishes it.
+// To be called for what the user has chosen. An empty path changes nothing.
+void WriteChosenPath(IVakConfigNat &config, const QString &key, const QString &path);
+// Whether a path leads to something hidden outside of the catalogue's folder, or to what users of any catalogue have
+// entered and set. A stranger's catalogue can name the keys and settings of whoever publishes it.
 bool IsPrivate(IVakConfigNat &config, const QString &path);
 // Whether a file is there, and is not private.
 bool CanTakeAlong(IVakConfigNat &config, const QString &fileName);

@@ -18,6 +18,7 @@
 #include <QThread>
 
 #include <pwd.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 namespace
@@ -222,6 +223,20 @@ bool FindRange(const QByteArray &header, qint64 size, qint64 &first, qint64 &las
     return first <= last;
 }
 
+// Whether a page lies where everybody has files of his own, as in /tmp. The folders above the given one don't matter.
+bool LiesAmongAll(const QString &folder, const QString &page)
+{
+    const QString root = PathMap::FollowLinks(folder);
+    constexpr mode_t ofAll = S_ISVTX | S_IWOTH;
+    bool isOfAll = false;
+    for (QString place = PathMap::FollowLinks(page); !isOfAll && place.size() > root.size();) {
+        place = QFileInfo(place).path();
+        struct stat entry = {};
+        isOfAll = stat(QFile::encodeName(place).constData(), &entry) == 0 && (entry.st_mode & ofAll) == ofAll;
+    }
+    return isOfAll;
+}
+
 // Answers one request and closes the connection.
 class DocumentConnection : public QObject
 {
@@ -362,7 +377,8 @@ public:
     QString FindRoot(const QString &fileName) const
     {
         for (const QString &folder : {m_documentFolder, UniExtractFileDir(fileName)}) {
-            if (!folder.isEmpty() && PathMap::IsInside(folder, fileName) && !IsOfReader(folder))
+            if (!folder.isEmpty() && PathMap::IsInside(folder, fileName) && !IsOfReader(folder) &&
+                !LiesAmongAll(folder, fileName))
                 return folder;
         }
         return fileName;

@@ -543,9 +543,10 @@ QString ReadPriceTime(TVakDbs &database)
     return noted.section(u' ', 0, 0) == day ? noted.section(u' ', 1) : day + u'~';
 }
 
-QString ReadPriceListTime(TVakDbs &database, const QString &file)
+bool HasPricesOf(TVakDbs &database, const QString &file)
 {
-    return database.ReadKeyValue(ContentKey(file));
+    const QString imported = database.ReadKeyValue(ContentKey(file));
+    return !imported.isEmpty() && imported == ReadPriceTime(database);
 }
 
 void WritePriceImportStamp(TVakDbs &database)

@@ -133,5 +133,5 @@ void NotePriceTime(TVakDbs &database, const QStringList &files = {});
 // Empty: nobody knows, as when others have written them. Catalogues of before version 3.1 do not tell it; theirs count
 // as new.
 QString ReadPriceTime(TVakDbs &database);
-// When this list came into the catalogue; empty when it did not.
-QString ReadPriceListTime(TVakDbs &database, const QString &file);
+// Whether the last prices that came into the catalogue were those of this list.
+bool HasPricesOf(TVakDbs &database, const QString &file);

@@ -342,6 +342,8 @@ bool TBrannokDBConfigList::WriteVariantFile(const QString &fileName, int index) 
         TVakConfigExe target;
         target.SetMainConfigFile(copy, true);
         ConfigCache bracket(target);
+        for (const QString &ofAuthors : {Settings::plantVariantsKey, u"USER\\Update\\Upload"_s})
+            DeleteEverywhere(target, ofAuthors);
         if (hasKeys)
             target.RewriteSecretsOf(*Config);
         WriteDatabase(target, plant, options->second);
@@ -354,7 +356,6 @@ bool TBrannokDBConfigList::WriteVariantFile(const QString &fileName, int index) 
         target.Write(Settings::dvdKind, DvdKind(plant.ApplicationType));
         target.Write(Settings::hasIdentifier, !plant.CDKey.isEmpty());
         target.Write(Settings::catalogueIdentifier, plant.CDKey);
-        DeleteEverywhere(target, Settings::plantVariantsKey);
         if (!IsSamePlace(UniExtractFileDir(project), UniExtractFileDir(fileName)))
             KeepPlaces(*Config, target);
         bracket.Finish();

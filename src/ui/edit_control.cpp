@@ -22,6 +22,20 @@ bool IsSearch(EditControlMode mode)
     return mode == emSearch || mode == emSearchNoLists;
 }
 
+// Stored with a point, whatever people write.
+class FloatEdit : public TextFieldEdit
+{
+protected:
+    QString TextOfValue(const QString &value) const override
+    {
+        return QString(value).replace(u'.', QLocale().decimalPoint());
+    }
+    QString ValueOfText(const QString &text) const override
+    {
+        return QString(text).replace(QLocale().decimalPoint(), u"."_s);
+    }
+};
+
 QString FulltextHelp()
 {
     const QStringList lines = {
@@ -169,6 +183,8 @@ TCVEditControl::NewEdit TCVEditControl::NewEditOfType(const EditControlOptions &
         edit->SetAllowEmpty(true);
         return edit;
     }
+    case dtFloat:
+        return std::make_unique<FloatEdit>();
     case dtPrice:
         // In place of a price of zero there can be a text.
         if (options.value.isEmpty() || options.value != GetActiveCountryText(&config)) {

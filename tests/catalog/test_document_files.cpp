@@ -155,6 +155,13 @@ TEST_F(DocumentPool, ANewEditionTakesThePlaceOfTheFormer)
     EXPECT_EQ(chapter.FindFormerEdition(database, manual).GetKey(), chapter.GetChild(1).GetDocuKey());
     EXPECT_TRUE(chapter.FindFormerEdition(database, folder.Write(u"HL25/Manual(1).pdf"_s, "x")).GetKey().IsEmpty());
 
+    const QString page = folder.Write(u"HL25/page.html"_s, "<img src=\"a/door.png\">");
+    folder.Write(u"HL25/a/door.png"_s, "old");
+    chapter.AddDocumentChild(database, page, true);
+    EXPECT_TRUE(chapter.FindFormerEdition(database, page).GetKey().IsEmpty());
+    folder.Write(u"HL25/a/door.png"_s, "new");
+    EXPECT_EQ(chapter.FindFormerEdition(database, page).GetKey(), chapter.GetChild(3).GetDocuKey());
+
     // The author's original lies beside the pool.
     TBasisDokument document;
     document.ImportFile(database, folder.Write(u"old/c.pdf"_s, "old"), u"DE"_s);

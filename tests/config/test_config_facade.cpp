@@ -3,6 +3,7 @@
 #include "base/installation_keys.h"
 #include "base/registry_store.h"
 #include "base/translation.h"
+#include "support/scripted_user.h"
 #include "support/stored_temp_dir.h"
 
 #include <gtest/gtest.h>
@@ -118,6 +119,47 @@ TEST_F(ConfigFacade, SecretsComeBackAndAreNotReadableInTheFile)
         config.WriteEncryptedString(key, u"x"_s);
         EXPECT_EQ(config.ReadIntegerAttribute(key, u"Version"_s, -1), method);
     }
+}
+
+// Older ones can be read only by whoever entered them, until he opens the catalogue once more.
+TEST_F(ConfigFacade, AuthorsShareThePasswordsOfACatalogue)
+{
+    const QString password = u"DATABASE\\H2Database\\Password"_s;
+    const QStringList older = {u"VIEWER\\Old0"_s, u"VIEWER\\Old1"_s};
+    const auto become = [this](const QString &author) { InstallationKeys::SetFolder(folder.Native(author)); };
+    become(u"author"_s);
+    for (const auto &[key, text] : {std::pair{InstallationKeys::ValueKey, 'k'},
+                                    {InstallationKeys::ValueIV, 'i'},
+                                    {InstallationKeys::ValueKeyText, 't'}})
+        InstallationKeys::Instance().Set(key, QByteArray(InstallationKeys::Length(key), text));
+    config.WriteEncryptedString(password, u"zopf"_s);
+    config.WriteEncryptedString(older[1], u"hefe"_s); // before a colleague typed it with an older program
+    config.WriteString(older[0], u"aSZqKRyybhSDFGhFGHNC8rvTIEWhaUhEfT2Cng=="_s);
+    config.WriteString(older[1], u"BF6AFFDFCA78AD69"_s);
+    for (const int version : {0, 1})
+        config.WriteIntegerAttribute(older[version], u"Version"_s, version);
+
+    become(u"colleague"_s);
+    EXPECT_EQ(config.ReadEncryptedString(password), u"zopf"_s);
+    config.RewriteSecretsOf(config);
+    {
+        ScriptedUser user;
+        for (const QString &key : older + older) {
+            if (user.shown.size() < older.size())
+                user.Expect(key);
+            EXPECT_EQ(config.ReadEncryptedString(key), QString());
+        }
+    }
+    TVakConfigExe copy;
+    copy.SetMainConfigFile(folder.Path(u"copy.cvk"_s), true);
+    copy.CopyFrom(config, u"VIEWER"_s);
+    EXPECT_THROW(copy.RewriteSecretsOf(config), CVException) << "nobody could use it";
+
+    become(u"author"_s);
+    config.RewriteSecretsOf(config);
+    become(u"colleague"_s);
+    for (const QString &key : older)
+        EXPECT_EQ(config.ReadEncryptedString(key), u"brot"_s);
 }
 
 TEST_F(ConfigFacade, ProgramSettingsHaveTheirDefaults)

@@ -67,21 +67,19 @@ TEST(MediaSettings, PutFilesOntoTheMedium)
     EXPECT_EQ(config.ReadSubKeys(u"USER\\CDORG\\VIEWER"_s), config.ReadSubKeys(u"VIEWER"_s));
 }
 
-// Who sends a catalogue does not know where it will lie.
-TEST(MediaSettings, NameViewersAndFoldersAsTheirAuthorDoes)
+// It can come from anybody.
+TEST(MediaSettings, NameNoViewersAndFoldersThatTheirUserHasNotChosen)
 {
     const StoredTempDir dir;
     TVakConfigNat config;
     config.SetMainConfigFile(dir.Write(u"catalogue/main.cvk"_s, "<CORVANE/>"), true);
-    const struct {
-        QString stored;
-        bool isChosen;
-    } cases[] = {{u"viewer\\Vak.exe"_s, true},          {dir.Path(u"catalogue/viewer/Vak.exe"_s), true},
-                 {dir.Path(u"viewer/Vak.exe"_s), true}, {u"..\\viewer\\Vak.exe"_s, false},
-                 {u"x\\..\\..\\.profile"_s, false},     {u"Z:\\.\\proc\\self\\cwd\\x.exe"_s, false}};
-    for (const auto &[stored, isChosen] : cases) {
-        config.WriteString(u"VIEWER\\Program"_s, stored);
-        EXPECT_NE(ReadChosenPath(config, u"VIEWER\\Program"_s).isEmpty(), isChosen) << qPrintable(stored);
+    const QString key = u"VIEWER\\Program"_s;
+    for (const QString &path : {dir.Path(u"catalogue\\viewer\\Vak.exe"_s), dir.Path(u"viewer\\Vak.exe"_s)}) {
+        config.WriteFileName(key, path);
+        EXPECT_EQ(ReadChosenPath(config, key), QString());
+        WriteChosenPath(config, key, path);
+        WriteChosenPath(config, key, {});
+        EXPECT_EQ(ReadChosenPath(config, key), path);
     }
 }
 

@@ -1,7 +1,6 @@
 #include "support/catalogue/test_catalogue.h"
 
 #include "base/file_system.h"
-#include "base/installation_keys.h"
 #include "base/java_bridge.h"
 #include "base/shared_file.h"
 #include "dbbackends/database_settings.h"
@@ -153,7 +152,6 @@ TEST(SharedDatabase, NothingSavedIsLostWhenProgramsAreKilled)
 
 TEST(OtherProgram, DISABLED_WritesWithoutEnd)
 {
-    InstallationKeys::SetFolder(qEnvironmentVariable(folderVariable));
     OpenCatalogue catalogue(qEnvironmentVariable(folderVariable));
     TVakRecords records;
     catalogue.database.StartTransaction();
@@ -174,8 +172,6 @@ TEST(SharedDatabase, UndoesWhatAKilledProgramLeftUnfinished)
     TVakDbsExe &database = catalogue.database;
     const QString password = u"secret"_s;
     database.SetConnected(false);
-    InstallationKeys::SetFolder(catalogue.folder.Native()); // the other program needs them
-    const auto restore = qScopeGuard([] { InstallationKeys::SetFolder(PathMap::DataFolder()); });
     catalogue.config.WriteEncryptedString(u"DATABASE\\H2Database\\Password"_s, password);
     ASSERT_TRUE(database.CreateDatabase(true));
     database.SetConnected(true);

@@ -3,6 +3,7 @@
 
 #include "base/ciphers.h"
 #include "base/installation_keys.h"
+#include "base/path_map.h"
 #include "support/event_loop.h"
 #include "support/stored_temp_dir.h"
 #include "support/test_report.h"
@@ -184,6 +185,9 @@ TEST_F(DocServer, PagesOfAMediumUnpackedIntoTheHomeGetNothingElse)
         EXPECT_TRUE(Ask(page, "GET").startsWith("HTTP/1.1 200"));
         EXPECT_EQ(Ask(QString(page).replace("manual.htm"_L1, "id_rsa"_L1), "GET").startsWith("HTTP/1.1 404"), isHome);
     }
+    ServeDocumentFolder(PathMap::FromNative(u"/var"_s), dir.Path());
+    for (const QString &page : {u"/tmp/manual.htm"_s, u"/var/tmp/manual.htm"_s})
+        EXPECT_TRUE(IsServedAlone(PathMap::FromNative(page)));
 }
 
 // A page stays open in the browser, and its scripts with it.

@@ -376,7 +376,7 @@ TEST(Viewer, MakesQuotationsAndOrdersOfTheBasket)
                                           "ok\nok\nok\nok\nok\nMainWindow: \"Parts catalogue\"\nok\n"_s))
         << qPrintable(quotation.output);
 
-    // The order that comes of it has no charges.
+    // The order that comes of it has neither the charges nor the discount.
     const ProgramRun order = RunProgram({},
                                         u"trigger File Basket...\nget Basket\nclick btnSchliessen\n"
                                         "trigger File \"Quotations and orders...\"\nclick Order\nget Items\n"
@@ -384,9 +384,9 @@ TEST(Viewer, MakesQuotationsAndOrdersOfTheBasket)
                                         "click Delete\nget LabelInstruction\nclick btnNo\n"
                                         "sql SELECT O_DISPID, O_UID FROM ORDERTAB WHERE O_OFTIME <> ''\n"_s,
                                         data.path());
-    EXPECT_EQ(order.output, u"ok\nok\nok\nok\nok\n1020300\tFuel filter\t3\t7.60\t10\t19\t20.52\t\nok\n"
-                            "Total before tax: 20.52    Tax: 3.90    Grand total: 24.42 EUR\nok\nok\n1 / 1\nok\n"
-                            "ok\nok\nok\nDelete quotation 1 together with its order?\nok\nok\n"
+    EXPECT_EQ(order.output, u"ok\nok\nok\nok\nok\n1020300\tFuel filter\t3\t7.60\t0\t19\t22.80\t\nok\n"
+                            "Total before tax: 22.80    Tax: 4.33    Grand total: 27.13 EUR\nok\nok\n1 / 1\nok\n"
+                            "ok\nok\nok\nDelete quotation 1?\nok\nok\n"
                             "O_DISPID\tO_UID\n1\tK1\nok\n"_s);
 }
 

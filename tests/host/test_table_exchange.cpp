@@ -37,6 +37,12 @@ TEST_F(TableExchange, MovesSettingsAndDocumentsToo)
     const QStringList documents = QDir(target + u"/documents"_s).entryList(QDir::Files);
     EXPECT_TRUE(documents.contains(u"ba-hoflader-de.html"_s) && documents.contains(u"hoflader.png"_s))
         << qPrintable(documents.join(u' '));
+
+    // Where its users have their settings, when a former version has not exported that.
+    const QString settings = u"tables/settings/settings.xml"_s;
+    folder.Write(settings, folder.Read(settings).replace("<INSTDIR>sMoved</INSTDIR>", ""));
+    EXPECT_TRUE(QDir(target).removeRecursively());
+    EXPECT_EQ(RunInNewCatalogue(import + u"config INSTALL\\INSTDIR\n"_s), QStringList(u"New"_s));
 }
 
 TEST_F(TableExchange, PagesOfOtherSystemsBringTheirPictures)

@@ -2,6 +2,7 @@
 
 #include "base/file_system.h"
 #include "base/installation_keys.h"
+#include "config/medium_files.h"
 #include "config/medium_identity.h"
 #include "config/program_settings.h"
 #include "media/cd/external_installers.h"
@@ -220,17 +221,22 @@ TEST_F(MediaTest, FoldersOfTheCatalogueAndOfViewersAreRefused)
     EXPECT_TRUE(Create());
 }
 
-// A stranger's catalogue can bring one.
-TEST_F(MediaTest, StartsNoProgramsOfTheCatalogue)
+// A stranger's catalogue can name one, and bring it.
+TEST_F(MediaTest, StartsOnlyTheViewerThatItsAuthorHasChosen)
 {
-    order.exportType = Tablet;
     const QByteArray program = "#!/bin/sh\ntouch '" + QFile::encodeName(folder.Native(u"started"_s)) + "'\n";
-    for (const StoredTempDir *place : {&source.folder, &folder}) {
-        order.tabletViewer = place->Write(u"viewer/RAVovodi.exe"_s, program);
-        QFile::setPermissions(place->Native(u"viewer/RAVovodi.exe"_s), QFile::ReadOwner | QFile::ExeOwner);
+    const QString viewer = source.folder.Write(u"viewer/RAVovodi.exe"_s, program);
+    QFile::setPermissions(PathMap::ToNative(viewer), QFile::ReadOwner | QFile::ExeOwner);
+    order.exportType = Tablet;
+    for (const bool isChosen : {false, true}) {
+        source.config.WriteFileName(Settings::tabletViewerKey, viewer);
+        if (isChosen)
+            WriteChosenPath(source.config, Settings::tabletViewerKey, viewer);
+        order.tabletViewer = LoadMediaOrder(source.config, Tablet, {}).tabletViewer;
+        EXPECT_EQ(order.tabletViewer == viewer, isChosen);
         EXPECT_TRUE(Create()) << qPrintable(Problems());
-        EXPECT_EQ(QFile::exists(folder.Native(u"started"_s)), place == &folder);
-        EXPECT_EQ(Problems().contains(u"Programme von dort werden nicht gestartet"_s), place != &folder);
+        EXPECT_EQ(QFile::exists(folder.Native(u"started"_s)), isChosen);
+        EXPECT_EQ(Problems().contains(u"noch nicht selbst gewählt"_s), !isChosen);
     }
 }
 
@@ -276,12 +282,9 @@ TEST_F(MediaTest, ReplacesAFormerMediumAndNothingElse)
     QDir().mkpath(folder.Native(u"medium/Data"_s)); // empty
     folder.Write(u"cd/README.txt"_s, "of the viewer");
     folder.Write(u"medium/README.txt"_s, "of somebody");
-    folder.Write(u"cd/tools/program.deb"_s, "of a stranger");
     ASSERT_TRUE(Create()) << report.messages.join(u'\n').toStdString();
     EXPECT_EQ(folder.Read(u"medium/README.txt"_s), "of the viewer");
     EXPECT_EQ(folder.Read(u"medium/README_2.txt"_s), "of somebody");
-    EXPECT_FALSE(QFile::exists(folder.Native(u"medium/tools/program.deb"_s)));
-    EXPECT_TRUE(Problems().contains("tools/program.deb"_L1)) << Problems().toStdString();
     EXPECT_TRUE(Problems().contains("README_2.txt"_L1)) << Problems().toStdString();
     for (const QString &file : {u"medium/Vak.cvk"_s, u"medium/README.txt"_s}) // as from a disc
         QFile::setPermissions(folder.Native(file), QFile::ReadOwner);
@@ -415,12 +418,13 @@ TEST_F(MediaTest, InstallersManualsAndIconsTravelAlong)
     manuals.SetFileMode(true);
     manuals.SetText(u"DE"_s, folder.Write(u"far/manual.pdf"_s));
     manuals.SetText(u"EN"_s, source.folder.Write(u"manuals/en.pdf"_s));
+    manuals.SetText(u"FR"_s, folder.Write(u".private/manual.pdf"_s));
     source.config.WriteMultiSprache(u"INSTALL\\USERDOCU"_s, manuals);
     const QString iconKey = u"PELMAR\\DefaultIcons\\Bauteil"_s;
     source.config.WriteFileName(iconKey, folder.Write(u"far/part.png"_s));
     source.config.WriteBoolAttribute(iconKey, u"IsStandard"_s, false);
     EXPECT_TRUE(Create());
-    EXPECT_EQ(report.messages.filter(u"[E]"_s).size(), 1); // the missing one
+    EXPECT_EQ(report.messages.filter(u"[E]"_s).size(), 2); // the missing one, and what is private
 
     TVakConfigExe medium;
     medium.SetMainConfigFile(order.targetFolder + u"\\Vak.cvk"_s, true);
@@ -434,7 +438,7 @@ TEST_F(MediaTest, InstallersManualsAndIconsTravelAlong)
     EXPECT_EQ(medium.ReadFileName(iconKey), order.targetFolder + u"\\Icons\\part.png"_s);
     EXPECT_TRUE(IsExistingFile(medium.ReadFileName(iconKey)));
     medium.ReadMultiSprache(u"INSTALL\\USERDOCU"_s, manuals);
-    EXPECT_EQ(manuals.GetTexts(),
+    EXPECT_EQ(manuals.GetTexts().first(2),
               (QStringList{order.targetFolder + u"\\HB\\manual.pdf"_s, order.targetFolder + u"\\manuals\\en.pdf"_s}));
     for (const QString &file :
          manuals.GetTexts() + QStringList{installers.Items(0)->InstallExe, installers.Items(1)->InstallExe})
@@ -505,7 +509,7 @@ TEST_F(MediaTest, MediaForTrainingAreInstalledUnderTheirName)
 TEST_F(MediaTest, ABatchTakesTheAuthorsSettingsAndAsksNothing)
 {
     const QString viewerKey = Settings::cdViewerKey;
-    source.config.WriteFileName(viewerKey, order.cdViewer);
+    WriteChosenPath(source.config, viewerKey, order.cdViewer);
     source.config.Write(Settings::mediaHasPassword.Of(GetExportTypeKey(CD)), true);
     source.config.WriteString(GetExportTypeKey(CD) + u"\\Password"_s, u"geheim"_s);
     source.AddFilter(StructureTable, u"S_VKNOTEN"_s, u"HL.20"_s); // the author has looked at one machine

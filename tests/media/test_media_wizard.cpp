@@ -4,6 +4,7 @@
 #include "read_table.h"
 #include "wizard_test.h"
 
+#include "config/medium_files.h"
 #include "config/program_settings.h"
 #include "db/record_filter.h"
 #include "serialstart/structure_tree.h"
@@ -19,7 +20,7 @@ class MediaWizard : public WizardTest
 protected:
     MediaWizard()
     {
-        config.WriteFileName(Settings::cdViewerKey, folder.Write(u"cd/Vak.exe"_s));
+        WriteChosenPath(config, Settings::cdViewerKey, folder.Write(u"cd/Vak.exe"_s));
         config.Write(Settings::severalRootNodes, true);
         WriteStrukturRootNodes(config, {{u"HL.20"_s}, {u"HL.25"_s}});
     }
@@ -102,7 +103,7 @@ TEST_F(MediaWizard, TellsWhatIsMissingBeforeAnythingIsWritten)
 TEST_F(MediaWizard, AsksBeforeItReplacesOrStops)
 {
     folder.Write(u"medium/Vak.exe"_s, "former");
-    config.Write(Settings::mediaFolder.Of(GetExportTypeKey(CD)), folder.Path(u"medium"_s));
+    WriteChosenPath(config, Settings::mediaFolder.Of(GetExportTypeKey(CD)).key, folder.Path(u"medium"_s));
     ScriptedUser user;
     WhenModal([&](QDialog &wizard) {
         GoTo(wizard, u"tshOtherSettings"_s);
@@ -124,7 +125,7 @@ TEST_F(MediaWizard, AsksBeforeItReplacesOrStops)
 
 TEST_F(MediaWizard, AsksBeforeTheNextMediaNoLongerBelongToTheEarlierOnes)
 {
-    config.Write(Settings::mediaFolder.Of(GetExportTypeKey(CD)), folder.Path(u"medium"_s));
+    WriteChosenPath(config, Settings::mediaFolder.Of(GetExportTypeKey(CD)).key, folder.Path(u"medium"_s));
     ScriptedUser user;
     WhenModal([&](QDialog &wizard) {
         const QString question = u"Kennung trotzdem geändert"_s;
@@ -149,9 +150,23 @@ TEST_F(MediaWizard, AsksBeforeTheNextMediaNoLongerBelongToTheEarlierOnes)
         Click(wizard, u"btnZurueck"_s);
         user.Expect(question, mbNo);
         EXPECT_EQ(keep(u"Pumps"_s), u"Presses"_s);
+
+        Find<QGroupBox>(wizard, u"gbx_Encryption"_s).setChecked(true);
+        Type(wizard, u"edt_Password"_s, u"Zugang"_s);
+        user.Expect(u"Schlüssel trotzdem geändert"_s, mbNo);
+        Click(wizard, u"btnUebernehmen"_s);
+        EXPECT_EQ(LoadMediaOrder(config, CD, {}).password, QString());
         wizard.reject();
     });
     ShowMediaWizard(&owner);
+    config.Write(Settings::dvdKind, DvdKind::Documentation); // the first ones have a name of their own
+    WhenModal([&](QDialog &wizard) {
+        GoTo(wizard, u"tshOtherSettings"_s);
+        Click(wizard, u"btnUebernehmen"_s);
+        wizard.reject();
+    });
+    ShowMediaWizard(&owner);
+    EXPECT_EQ(LoadMediaOrder(config, CD, {}).identifier, u"Presses"_s);
 }
 
 TEST_F(MediaWizard, OffersToDeleteTheFormerMediumWhereThereIsNoRoomForBoth)
@@ -165,7 +180,7 @@ TEST_F(MediaWizard, OffersToDeleteTheFormerMediumWhereThereIsNoRoomForBoth)
     TestReport report;
     ASSERT_TRUE(ExportCDBatch(database, {folder.Native(u"medium"_s), u"HL.20"_s, {}, {}, {}, {}}, report));
     folder.Write(u"medium/Doku/former"_s);
-    config.Write(Settings::mediaFolder.Of(GetExportTypeKey(CD)), medium);
+    WriteChosenPath(config, Settings::mediaFolder.Of(GetExportTypeKey(CD)).key, medium);
     ScriptedUser user;
     for (const TMsgDlgBtn answer : {mbNo, mbYes}) {
         WhenModal([&](QDialog &wizard) {

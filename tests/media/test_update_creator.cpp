@@ -120,7 +120,9 @@ TEST_F(UpdateCreator, BringsAMediumToTheStateOfTheCatalogue)
     for (const QString &password : {QString(), u"Zugang"_s}) {
         order.medium.password = password;
         MakeMedium();
-        InstallationKeys::SetFolder(folder.Native(u"computer"_s + password)); // the author has a new one
+        InstallationKeys::SetFolder(folder.Native(u"computer"_s + password)); // a new one, or that of a colleague
+        source.config.Write(Settings::updateReference, order.reference);
+        MakeMedium(u"other"_s);
         ChangeData(source.database);
         const int index = Add();
         ASSERT_TRUE(Build(index)) << Messages();
@@ -128,9 +130,11 @@ TEST_F(UpdateCreator, BringsAMediumToTheStateOfTheCatalogue)
         EXPECT_LT(QueryFileSize(archive), 100'000);
         EXPECT_EQ(updates.Items(index).ExtCols, QStringList()) << "no document is new";
 
-        Medium medium(folder.Path(u"medium"_s));
-        Install(medium, index);
-        ExpectAsNew(medium);
+        for (const QString &name : {u"medium"_s, u"other"_s}) {
+            Medium medium(folder.Path(name));
+            Install(medium, index);
+            ExpectAsNew(medium);
+        }
     }
 }
 
@@ -335,7 +339,7 @@ TEST_F(UpdateCreator, ReachesMediaThatWereMadeWithAClockAhead)
     }
 }
 
-TEST_F(UpdateCreator, PriceListsAreInMediaSinceTheyCameIntoTheCatalogue)
+TEST_F(UpdateCreator, PriceListsReachAllMediaThatWereMadeBeforeTheirRelease)
 {
     TVakConfig &config = source.config;
     ScriptedUser user;
@@ -365,10 +369,12 @@ TEST_F(UpdateCreator, PriceListsAreInMediaSinceTheyCameIntoTheCatalogue)
     config.Write(Settings::catalogueIdentifier, u"KAT"_s);
     AssignPriceColumns();
     const QString first = makeList(u"first.txt"_s, 3000), second = makeList(u"second.txt"_s, 2000);
-    const QString other = makeList(u"other.txt"_s, 1000);
-    NotePriceTime(source.database, {first, other});
-    publish(first); // later than its import
-    EXPECT_EQ(takes(), QString());
+    NotePriceTime(source.database, {first});
+    MakeMedium(u"earlier"_s);
+    publish(first);
+    Medium earlier(folder.Path(u"earlier"_s)); // its author can have imported the former list again
+    EXPECT_FALSE(ReadUpdateState(earlier.config).Has(updates.Items(0)));
+    EXPECT_EQ(takes(), QString()) << "the catalogue has it";
     publish(second); // of the same day, and the author does not have it
     EXPECT_EQ(takes(), u"00002"_s);
     NotePriceTime(source.database); // with whole tables
@@ -389,16 +395,20 @@ TEST_F(UpdateCreator, PriceListsAreInMediaSinceTheyCameIntoTheCatalogue)
     AddUpdate(updates, source.database);
     publish(first);
     updates.Save();
-    for (const bool hasWaited : {true, false}) { // what was published meanwhile would come once more behind it
+    for (const QString &number : {u"00008"_s, u"00010"_s}) { // of one that has waited, and one that was taken back
         updates.Items(4).Verfuegbar = false;
+        updates.Save();
+        TVakUpdates ofColleague; // what he publishes meanwhile would come once more behind it
+        ofColleague.Folder = updates.Folder;
+        ofColleague.Load();
+        ofColleague.Add();
+        ofColleague.Save();
+        const QString former = updates.Items(4).ContentTime;
         Release(updates, 4, source.database);
-        EXPECT_EQ(updates.Items(5).UpdNr, u"00007"_s) << hasWaited;
+        const TVakUpdateItem &last = updates.Items(updates.Count() - 1);
+        EXPECT_EQ(last.UpdNr, number);
+        EXPECT_GT(last.ContentTime, former);
     }
-    const QString last = updates.Items(5).ContentTime;
-    while (updates.Count() > 0)
-        DeleteUpdate(updates, 0, source.database);
-    publish(other); // who was quick has the deleted ones
-    EXPECT_GT(updates.Items(0).ContentTime, last);
 }
 
 // What the author has taken back would stay with them.
@@ -454,6 +464,9 @@ TEST_F(UpdateCreator, WhatCannotBeBuiltAgainLeavesTheListAsItWas)
     TestReport next;
     EXPECT_TRUE(TBrannokUpdateCreator(order, source.database, next).BuildUpdate(updates, 0));
     EXPECT_EQ(updates.Count(), 1); // in place of the one that was taken back
+    ASSERT_TRUE(UniDeleteFile(updates.Folder + u'\\' + updates.Items(0).GetZipFileName())); // a server has it
+    EXPECT_TRUE(TBrannokUpdateCreator(order, source.database, next).BuildUpdate(updates, 0));
+    EXPECT_EQ(updates.Count(), 2);
 }
 
 TEST_F(UpdateCreator, FirstPricesAreThoseThatTheirAuthorSees)
@@ -553,12 +566,13 @@ TEST_F(UpdateCreator, ProgramUpdatesHoldWhatIsNewInTheViewer)
 
 TEST_F(UpdateCreator, ConfigurationUpdatesHoldTheProjectFileAndNewPictures)
 {
-    const QString logo = u"VIEWER\\Icon"_s;
+    const QString logo = u"VIEWER\\Icon"_s, password = u"USER\\Update\\Download\\Http\\Password"_s;
     source.config.WriteFileName(logo, folder.Write(u"a.png"_s));
+    source.config.WriteEncryptedString(password, u"brot"_s);
     MakeMedium();
-    // The author has a new computer; what the receivers have stays enciphered as it is.
-    InstallationKeys::SetFolder(folder.Native(u"computer"_s));
+    InstallationKeys::SetFolder(folder.Native(u"colleague"_s));
     const auto restore = qScopeGuard([] { InstallationKeys::SetFolder(PathMap::DataFolder()); });
+    MakeMedium(u"other"_s); // with his keys
     source.config.WriteFileName(logo, folder.Write(u"b.png"_s));
     const QList<VersionedKey> start = std::exchange(order.medium.nodes, {{u"KM.10"_s}}); // of another medium
     const int index = Add(UpdateTypes::configuration);
@@ -567,7 +581,6 @@ TEST_F(UpdateCreator, ConfigurationUpdatesHoldTheProjectFileAndNewPictures)
     StoredTempDir content;
     EXPECT_TRUE(UnzipAllWithProgress(updates.Folder + u"\\configup_00001.zip"_s, content.Path()));
     EXPECT_TRUE(QFile::exists(content.Native(u"Logo/b.png"_s)));
-    EXPECT_FALSE(QFile::exists(content.Native(u"catalogue.keys"_s)));
     TVakConfigExe config;
     config.SetMainConfigFile(content.Path(u"Vak.cvk"_s), true);
     EXPECT_EQ(config.ReadString(u"VIEWER\\Kennung"_s), u"KAT"_s);
@@ -575,11 +588,14 @@ TEST_F(UpdateCreator, ConfigurationUpdatesHoldTheProjectFileAndNewPictures)
     source.config.Write(Settings::updateProtection, 2);
     EXPECT_FALSE(TVakStandardUpdateCreator(order, source.database, report).BuildUpdate(updates, index));
 
-    Medium medium(folder.Path(u"medium"_s));
-    Install(medium, index);
-    EXPECT_EQ(medium.config.ReadFileName(logo), folder.Path(u"medium\\Logo\\b.png"_s));
-    EXPECT_TRUE(IsExistingFile(medium.config.ReadFileName(logo)));
-    EXPECT_EQ(ReadStrukturRootNodes(medium.config), start);
+    for (const QString &name : {u"medium"_s, u"other"_s}) {
+        Medium medium(folder.Path(name));
+        Install(medium, index);
+        EXPECT_EQ(medium.config.ReadFileName(logo), folder.Path(name + "\\Logo\\b.png"_L1));
+        EXPECT_TRUE(IsExistingFile(medium.config.ReadFileName(logo)));
+        EXPECT_EQ(medium.config.ReadEncryptedString(password), u"brot"_s);
+        EXPECT_EQ(ReadStrukturRootNodes(medium.config), start);
+    }
 }
 
 TEST_F(UpdateCreator, TheReportShowsWhatAnUpdateBrings)

@@ -1,6 +1,7 @@
 #include "media/updates/forms/update_wizard.h"
 
 #include "base/number_date_text.h"
+#include "config/medium_files.h"
 #include "import/price_import.h"
 #include "import/saved_mapping.h"
 #include "media/updates/update_list.h"
@@ -111,7 +112,7 @@ TEST_F(UpdateWizard, KeepsTheListAndPublishesDataAndPrices)
 
 TEST_F(UpdateWizard, AsksBeforeItStops)
 {
-    config.WriteFileName(Settings::updateFolderKey, folder.Path(u"updates"_s));
+    WriteChosenPath(config, Settings::updateFolderKey, folder.Path(u"updates"_s));
     SaveUpdateOrder({.reference = folder.Path(u"medium\\Vak.cvk"_s)}, config);
     ScriptedUser user;
     WhenModal([&](QDialog &wizard) {
@@ -130,18 +131,21 @@ TEST_F(UpdateWizard, AsksBeforeItStops)
     EXPECT_FALSE(updates.Items(0).Verfuegbar);
 }
 
-// It would replace what the author has published.
+// It would replace what the author has published, or write archives where a stranger's list names them.
 TEST_F(UpdateWizard, LeavesAListThatItCannotRead)
 {
-    folder.Write(u"updates/update.txt"_s, "<html>");
-    config.WriteFileName(Settings::updateFolderKey, folder.Path(u"updates"_s));
-    ScriptedUser user;
-    user.Expect(u"falsches Format"_s);
-    WhenModal([&](QDialog &wizard) {
-        user.Expect(u"Serververzeichnis nicht angegeben"_s);
-        Click(wizard, u"btnOk"_s);
-        wizard.reject();
-    });
-    ShowUpdateDialog(&owner);
-    EXPECT_EQ(folder.Read(u"updates/update.txt"_s), "<html>");
+    const QByteArray foreign = "1\t2\t3\t4\t5\t6\t7\t8\r\n00001\tKAT\t20260131\t\t..\\.xsessionrc\tN\tD\t\r\n";
+    for (const QByteArray &list : {"<html>"_ba, foreign}) {
+        folder.Write(u"updates/update.txt"_s, list);
+        WriteChosenPath(config, Settings::updateFolderKey, folder.Path(u"updates"_s));
+        ScriptedUser user;
+        user.Expect(u"falsches Format"_s);
+        WhenModal([&](QDialog &wizard) {
+            user.Expect(u"Serververzeichnis nicht angegeben"_s);
+            Click(wizard, u"btnOk"_s);
+            wizard.reject();
+        });
+        ShowUpdateDialog(&owner);
+        EXPECT_EQ(folder.Read(u"updates/update.txt"_s), list);
+    }
 }

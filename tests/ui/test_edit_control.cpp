@@ -82,6 +82,19 @@ TEST_F(EditControls, TakeAndGiveStoredValues)
     EXPECT_THROW(New(u"POOL.P_DATA"_s), CVException);
 }
 
+TEST_F(EditControls, StoreNumbersWithAPointWhateverPeopleWrite)
+{
+    const auto restore = qScopeGuard([before = QLocale()] { QLocale::setDefault(before); });
+    QLocale::setDefault(QLocale(QLocale::German));
+    AddField(u"X_WEIGHT"_s, dtFloat);
+    const auto control = New(u"MAT.X_WEIGHT"_s);
+    auto &edit = *qobject_cast<TextFieldEdit *>(control->GetEdit());
+    control->SetValue(u"3.5"_s);
+    EXPECT_EQ(edit.GetText() + u' ' + control->GetValue(), u"3,5 3.5"_s);
+    edit.SetText(u"12,500"_s);
+    EXPECT_EQ(control->GetValue(), u"12.500"_s);
+}
+
 TEST_F(EditControls, EditTextsInAllLanguagesOfTheDatabase)
 {
     TVakMultiSprache texts;

@@ -275,16 +275,15 @@ void CopyExternalInstallers(const QString &targetFolder, TVakConfig &source, TVa
     installers.SaveToConfig(target);
 }
 
-bool CopyUserDocuments(const QString &targetFolder, TVakConfig &source, TVakConfig &target, RunReport &report)
+void CopyUserDocuments(const QString &targetFolder, TVakConfig &source, TVakConfig &target, RunReport &report)
 {
     const QString sourceFolder = UniExtractFileDir(source.GetMainConfigFile());
     if (PathMap::IsInside(sourceFolder, targetFolder) && PathMap::IsInside(targetFolder, sourceFolder))
-        return true; // they are there
+        return; // they are there
     TVakMultiSprache documents;
     source.ReadMultiSprache(userDocumentsKey, documents);
     documents.SetFileMode(true);
     const QStringList available = source.GetAvailableLanguages();
-    bool allCopied = true;
     bool isTold = false;
     QMap<QString, bool> files; // and whether they were copied: several languages can share one
     for (const QString &language : documents.GetLanguages()) {
@@ -298,12 +297,10 @@ bool CopyUserDocuments(const QString &targetFolder, TVakConfig &source, TVakConf
             if (!IsExistingFile(file))
                 ReportFile(report, u"!!Datei %s existiert nicht"_s, file);
             files[file] = IsExistingFile(file) && CopyReported(source, file, copy, report);
-            allCopied = allCopied && (files[file] || !IsExistingFile(file));
         }
         if (files[file])
             documents.SetText(language, copy);
     }
     if (isTold)
         target.WriteMultiSprache(userDocumentsKey, documents);
-    return allCopied;
 }

@@ -14,8 +14,8 @@ void WriteDatabaseSettings(const MediaOrder &order, TVakConfig &target);
 // Copies the installers' programs to the medium and lists them there; those that do not exist are left out.
 void CopyExternalInstallers(const QString &targetFolder, TVakConfig &source, TVakConfig &target, RunReport &report);
 
-// Manuals and the like, in the languages that there are. False when one cannot be copied.
-bool CopyUserDocuments(const QString &targetFolder, TVakConfig &source, TVakConfig &target, RunReport &report);
+// Manuals and the like, in the languages that there are.
+void CopyUserDocuments(const QString &targetFolder, TVakConfig &source, TVakConfig &target, RunReport &report);
 
 // The print layouts of parts lists and orders, with their pictures.
 void CopyPrintConfigurations(TVakConfig &source, TVakConfig &target, RunReport &report);

@@ -2,6 +2,7 @@
 
 #include "catalogprint/orders/order_tables.h"
 
+#include "base/ciphers.h"
 #include "base/file_system.h"
 #include "base/installation_keys.h"
 #include "base/path_copy.h"
@@ -189,10 +190,9 @@ void TVakStandardCDCreator::LogOutcome(bool isComplete)
 
 // The viewers
 
-// All that lies beside it goes along, so the settings of a home, which a stranger's catalogue can name, are none.
 bool TVakStandardCDCreator::CheckViewer(const QString &program)
 {
-    if (IsExistingFile(program) && !IsHiddenFile(program))
+    if (IsExistingFile(program))
         return true;
     m_report.Message(TranslateWideText(u"!!Viewer nicht im angegebenen Verzeichnis gefunden!"_s), mlError);
     m_report.Message(TranslateWideText(u"!!Bitte überprüfen Sie Ihre Angaben im Viewerverzeichnis"_s));
@@ -203,13 +203,13 @@ void TVakStandardCDCreator::TellOfIgnoredViewers()
 {
     for (const auto &[isUsed, key] : {std::pair(m_order.GetType().hasCDViewer, Settings::cdViewerKey),
                                       std::pair(m_order.GetType().hasTabletViewer, Settings::tabletViewerKey)}) {
-        const QString program = m_config.ReadFileName(key);
-        if (isUsed && program != ReadChosenPath(m_config, key))
+        QString program;
+        if (isUsed && GetViewerProgramMode(m_config, key, program, vmDesktop) == vmCustom && program.isEmpty())
             m_report.Message(
                 WideFormatText(TranslateWideText(u"!!Der Viewer %s geht nicht mit, sondern der übliche. Der Katalog "
-                                                 "nennt ihn nicht mit vollem Pfad und könnte so auf Ihre eigenen "
-                                                 "Dateien führen."_s),
-                               {PathMap::ToNative(program)}),
+                                                 "nennt ihn, aber Sie haben ihn auf diesem Computer noch nicht selbst "
+                                                 "gewählt."_s),
+                               {PathMap::ToNative(m_config.ReadFileName(key))}),
                 mlWarning);
     }
 }
@@ -249,10 +249,6 @@ bool TVakStandardCDCreator::CopyViewer(const QString &program, QStringList exclu
             DeleteFolder(m_order.targetFolder + libraries);
     }
     const QString source = StripTrailingDelimiters(UniExtractFileDir(program));
-    // Dealers install them with administrator rights, and a stranger's catalogue can name the viewer: only the
-    // program's own go along.
-    const QString packages = u"*.deb"_s;
-    exclusions << packages;
     QStringList outdated;
     TCVPathCopy copy;
     copy.Caption = TranslateWideText(u"!!Kopieren"_s);
@@ -268,28 +264,8 @@ bool TVakStandardCDCreator::CopyViewer(const QString &program, QStringList exclu
         return true;
     };
     const bool allCopied = copy.Execute(source, m_order.targetFolder, m_report);
-    QStringList packageFiles;
-    FindFilesToList(packageFiles, source, packages, false, true);
-    for (const QString &package : std::as_const(packageFiles))
-        CopyOwnPackage(package);
     ReportOutdatedPlugins(outdated + ListOldPluginDlls(m_folder));
     return allCopied;
-}
-
-void TVakStandardCDCreator::CopyOwnPackage(const QString &name)
-{
-    const QString folder = FindInstalled(u"CdViewer"_s);
-    const QString package = folder + u'\\' + name;
-    if (IsExistingFile(package))
-        CopyFileWithProgress(package, m_order.targetFolder + u'\\' + name);
-    else
-        m_report.Message(
-            WideFormatText(TranslateWideText(u"!!%s fehlt auf dem Medium. Das aus dem Viewerverzeichnis kann "
-                                             "von jemand anderem stammen, und Händler installieren es mit "
-                                             "Administratorrechten. Ist es Ihres, so kopieren Sie es nach %s, "
-                                             "und erstellen Sie das Medium noch einmal."_s),
-                           {PathMap::ToNative(name), PathMap::ToNative(folder)}),
-            mlWarning);
 }
 
 void TVakStandardCDCreator::ReportOutdatedPlugins(const QStringList &files)
@@ -323,15 +299,6 @@ bool TVakStandardCDCreator::ConvertDrawings()
 {
     if (!m_order.GetType().hasTabletViewer || !m_order.convertDrawings)
         return true;
-    // A catalogue can be a stranger's: it may name a program, but not bring it.
-    if (PathMap::IsInside(UniExtractFileDir(m_config.GetMainConfigFile()), m_order.tabletViewer)) {
-        m_report.Message(TranslateWideText(u"!!Die Zeichnungen wurden nicht konvertiert. Der Viewer liegt im Ordner "
-                                           "des Katalogs, und Programme von dort werden nicht gestartet. Legen Sie ihn "
-                                           "in einen anderen Ordner:"_s) +
-                             u' ' + PathMap::ToNative(m_order.tabletViewer),
-                         mlWarning);
-        return true;
-    }
     m_report.Message(
         TranslateWideText(u"!!Konvertierung aller Zeichnungen für den Tablet Katalog Offline wird gestartet..."_s));
     const QString logFile = m_order.targetFolder + "\\ImagesPreConversion.log"_L1;
@@ -360,9 +327,12 @@ bool TVakStandardCDCreator::CopyConfiguration()
     TellOfIgnoredViewers();
     if (IsExistingFile(GetConfigFile()) && !UniDeleteFile(GetConfigFile()))
         throw EFCreateError(GetConfigFile());
-    InstallationKeys keys = m_order.keysFolder.isEmpty()
+    // The reference can be another author's.
+    const QString reference =
+        m_order.reference.isEmpty() ? m_config.Read(Settings::updateReference) : m_order.reference;
+    InstallationKeys keys = reference.isEmpty()
                                 ? InstallationKeys::Instance()
-                                : InstallationKeys::OfCatalogue(PathMap::ToNative(m_order.keysFolder));
+                                : InstallationKeys::OfCatalogue(PathMap::ToNative(UniExtractFileDir(reference)));
     keys.Publish(PathMap::ToNative(m_order.targetFolder)); // its passwords need them
     MediaConfig target(GetConfigFile());
     ConfigCache cache(target);
@@ -391,7 +361,8 @@ bool TVakStandardCDCreator::CopyUserDocumentation()
 {
     const QScopedValueRollback readVariant(m_config.ReadVariant, m_order.variant);
     MediaConfig target(GetConfigFile());
-    return CopyUserDocuments(m_order.targetFolder, m_config, target, m_report);
+    CopyUserDocuments(m_order.targetFolder, m_config, target, m_report);
+    return true;
 }
 
 bool TVakStandardCDCreator::CopyExtInstallerConfig()
@@ -419,6 +390,7 @@ bool TVakStandardCDCreator::WriteDatabaseConfiguration()
 
 bool TVakStandardCDCreator::CreateDatabase()
 {
+    const CatalogueFileKey key(PathMap::ToNative(m_order.targetFolder), CatalogueFileKey::ForWriting);
     const bool isDone = m_order.GetType().copiesData ? CopyData() : UseSourceData();
     MediaConfig target(GetConfigFile());
     target.Write(Settings::mediumStart, m_order.GetType().cdStart);

@@ -71,7 +71,6 @@ private:
     bool CheckViewer(const QString &program);
     void TellOfIgnoredViewers();
     bool CopyViewer(const QString &program, QStringList exclusions, const QString &startText);
-    void CopyOwnPackage(const QString &name);
     void ReportOutdatedPlugins(const QStringList &files);
     bool CopyPluginData();
     void WriteContentTimes(TVakConfig &target);

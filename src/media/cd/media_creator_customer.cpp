@@ -30,8 +30,8 @@ QString FindSeries(TVakDbs &database, const QList<VersionedKey> &nodes)
 QString TBrannokCDCreator::ProposeIdentifier(const QString &current)
 {
     switch (m_config.Read(Settings::dvdKind)) {
-    case DvdKind::Documentation:
-        return u"ORVEN"_s;
+    case DvdKind::Documentation: // by that of earlier media, users find what they have entered
+        return HasExported(m_config) && m_config.Read(Settings::hasIdentifier) ? current : u"ORVEN"_s;
     case DvdKind::Training:
         return GetTrainingProductName();
     default:

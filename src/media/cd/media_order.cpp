@@ -31,7 +31,7 @@ QString ReadProgram(TVakConfig &config, const QString &key, ViewerMode usual)
 {
     QString program;
     const int mode = GetViewerProgramMode(config, key, program, usual);
-    return ViewerProgramByMode(mode, program);
+    return ViewerProgramByMode(mode == vmCustom && program.isEmpty() ? usual : mode, program);
 }
 
 // Folders without content are in nobody's way.
@@ -94,10 +94,7 @@ MediaOrder LoadMediaOrder(TVakConfig &config, int exportType, const QString &var
     const QString &key = order.GetType().settingsKey;
     const auto read = [&](const auto &setting) { return config.Read(setting.Of(key)); };
 
-    // A stranger's must not lead to the settings of the user, who can still name any folder himself.
-    const QString folder = StripTrailingDelimiters(ReadChosenPath(config, Settings::mediaFolder.Of(key).key));
-    if (!PathMap::IsInside(QDir::homePath(), folder) || !IsPrivate(config, folder))
-        order.targetFolder = folder;
+    order.targetFolder = StripTrailingDelimiters(ReadChosenPath(config, Settings::mediaFolder.Of(key).key));
     order.nodes = ReadStrukturRootNodes(config);
     order.start.LoadFromConfig(config, config.GetDokuLanguage());
     order.cdViewer = ReadProgram(config, Settings::cdViewerKey, vmDesktop);
@@ -126,7 +123,7 @@ void SaveMediaOrder(const MediaOrder &order, TVakConfig &config)
         config.Write(setting.Of(type.settingsKey), value);
     };
     ConfigCache cache(config);
-    write(Settings::mediaFolder, order.targetFolder);
+    WriteChosenPath(config, Settings::mediaFolder.Of(type.settingsKey).key, order.targetFolder);
     config.Write(Settings::cdViewerProgram, order.cdViewer);
     config.Write(Settings::tabletViewerProgram, order.tabletViewer);
     config.Write(Settings::hasIdentifier, !order.identifier.isEmpty());

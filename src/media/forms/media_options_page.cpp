@@ -105,6 +105,7 @@ void MediaOptionsPage::Show(const MediaOrder &order, TVakConfig &config)
     m_auxIdentifiers = order.auxIdentifiers;
     m_isIdentifierTyped = m_areAuxIdentifiersTyped = false;
     m_password.Show(!order.password.isEmpty(), ReadMediaPassword(config, order.exportType));
+    m_offeredPassword = order.password;
     m_password.box->setVisible(type.copiesData);
     m_logBox->setChecked(!order.log.fileName.isEmpty());
     m_logFile->SetValue(ReadMediaLogFile(config, order.exportType));
@@ -170,18 +171,28 @@ bool MediaOptionsPage::Check()
     return true;
 }
 
-void MediaOptionsPage::ConfirmIdentifier(bool hasEarlierMedia)
+void MediaOptionsPage::ConfirmChanges(bool hasEarlierMedia)
 {
-    const QString chosen = KeepFileNameChars(m_identifier.GetText());
-    if (!hasEarlierMedia || SameTextNoCase(chosen, m_offeredIdentifier) ||
-        ConfirmLoss(
-            TranslateText(u"!!Die Katalogkennung sagt, welche Ausgaben zusammengehören. Mit einer anderen finden "
-                          "Benutzer im neuen Medium nicht wieder, was sie in früheren eingetragen haben, und wer ein "
-                          "früheres behält, bekommt die neuen Updates nicht."_s) +
-            u"\r\n\r\n"_s + TranslateText(u"!!Soll die Kennung trotzdem geändert werden?"_s)))
-        m_offeredIdentifier = chosen;
-    else
-        m_identifier.Show(!m_offeredIdentifier.isEmpty(), m_offeredIdentifier);
+    const auto confirm = [&](OptionalText &option, QString &offered, const QString &chosen, bool isSame,
+                             const QString &reason, const QString &question) {
+        if (!hasEarlierMedia || isSame || ConfirmLoss(TranslateText(reason) + u"\r\n\r\n"_s + TranslateText(question)))
+            offered = chosen;
+        else
+            option.Show(!offered.isEmpty(), offered);
+    };
+    const QString identifier = KeepFileNameChars(m_identifier.GetText());
+    confirm(
+        m_identifier, m_offeredIdentifier, identifier, SameTextNoCase(identifier, m_offeredIdentifier),
+        u"!!Die Katalogkennung sagt, welche Ausgaben zusammengehören. Mit einer anderen finden Benutzer im neuen "
+        "Medium nicht wieder, was sie in früheren eingetragen haben, und wer ein früheres behält, bekommt die neuen "
+        "Updates nicht."_s,
+        u"!!Soll die Kennung trotzdem geändert werden?"_s);
+    const QString password = m_password.GetText();
+    confirm(
+        m_password, m_offeredPassword, password, password == m_offeredPassword,
+        u"!!Updates der Daten passen nur zu Medien mit dem Schlüssel der Referenz-CD. Ändern Sie ihn, so bekommt sie "
+        "entweder das neue Medium nicht, oder wer ein früheres behält."_s,
+        u"!!Soll der Schlüssel trotzdem geändert werden?"_s);
 }
 
 void MediaOptionsPage::EditAuxIdentifiers()

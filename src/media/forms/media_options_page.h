@@ -26,9 +26,9 @@ public:
     void TakeProposals(TVakStandardCDCreator &creator);
     // Tells the user what is wrong; false when a password is missing or the log cannot be.
     bool Check();
-    // Before the choices are kept. Another identifier parts the next media from the earlier ones: where there are such,
-    // the former one comes back unless the user wants that.
-    void ConfirmIdentifier(bool hasEarlierMedia);
+    // Before the choices are kept. Another identifier or password parts the next media from the earlier ones: where
+    // there are such, the former one comes back unless the user wants that.
+    void ConfirmChanges(bool hasEarlierMedia);
 
 private:
     // A text that is there only while its box is ticked. Ticking the box again brings it back.
@@ -48,6 +48,7 @@ private:
     OptionalText m_identifier;
     QString m_offeredIdentifier; // empty: none
     OptionalText m_password;
+    QString m_offeredPassword;
     QStringList m_auxIdentifiers;
     bool m_isIdentifierTyped = false;
     bool m_areAuxIdentifiersTyped = false;

@@ -20,6 +20,7 @@
 
 #include <QButtonGroup>
 #include <QGroupBox>
+#include <QLineEdit>
 #include <QRadioButton>
 #include <QScopedValueRollback>
 
@@ -165,6 +166,7 @@ void TFormMakeCD::LoadSettings(const QString &variant)
     m_cdViewerBox->setVisible(type.hasCDViewer);
     m_tabletViewerBox->setVisible(type.hasTabletViewer);
     m_folder->SetValue(order.targetFolder);
+    m_folder->GetLine().setPlaceholderText(PathMap::ToNative(config.Read(Settings::mediaFolder.Of(type.settingsKey))));
     m_options->Show(order, config);
     m_hasAddresses = config.Read(selectAddresses);
     for (TFormBestAdrGrid *addresses : {m_recipients, m_senders}) {
@@ -192,7 +194,7 @@ void TFormMakeCD::SaveSettings()
 {
     TVakConfig &config = GetConfig();
     if (m_isLoaded)
-        m_options->ConfirmIdentifier(HasExported(config));
+        m_options->ConfirmChanges(HasExported(config));
     ConfigCache cache(config);
     SetLastExportType(config, m_types->checkedId());
     if (m_isLoaded) {
@@ -276,8 +278,9 @@ bool TFormMakeCD::CheckFolderPage()
     for (const auto &[isUsed, program] : {std::pair(order.GetType().hasCDViewer, order.cdViewer),
                                           std::pair(order.GetType().hasTabletViewer, order.tabletViewer)}) {
         if (isUsed && !IsExistingFile(program)) {
-            ShowErrorMessage(
-                WideFormatText(TranslateText(u"!!Datei %s nicht gefunden!"_s), {PathMap::ToNative(program)}));
+            ShowErrorMessage(program.isEmpty() ? TranslateText(u"!!Bitte wählen Sie einen gültigen Dateinamen"_s)
+                                               : WideFormatText(TranslateText(u"!!Datei %s nicht gefunden!"_s),
+                                                                {PathMap::ToNative(program)}));
             return false;
         }
     }

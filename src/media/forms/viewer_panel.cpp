@@ -3,9 +3,12 @@
 #include "ui/form_helpers.h"
 #include "ui/value_edits.h"
 
+#include "base/path_map.h"
 #include "config/config_facade.h"
+#include "config/medium_files.h"
 
 #include <QButtonGroup>
+#include <QLineEdit>
 #include <QRadioButton>
 
 TFormDlgSelectViewerPanel::TFormDlgSelectViewerPanel(QObject *owner)
@@ -88,6 +91,7 @@ QString TFormDlgSelectViewerPanel::GetViewerProgram() const
 void TFormDlgSelectViewerPanel::LoadViewerSetting(const QString &key)
 {
     const int mode = GetViewerProgramMode(GetConfig(), key, m_customProgram, m_offered.first());
+    m_program->GetLine().setPlaceholderText(PathMap::ToNative(GetConfig().ReadFileName(key))); // a colleague's choice
     m_modes->button(m_offered.contains(mode) ? mode : m_offered.first())->setChecked(true);
     ShowProgram();
 }
@@ -96,7 +100,7 @@ void TFormDlgSelectViewerPanel::SaveViewerSetting(const QString &key)
 {
     TVakConfig &config = GetConfig();
     ConfigCache cache(config);
-    config.WriteFileName(key, m_customProgram);
+    WriteChosenPath(config, key, m_customProgram);
     config.WriteInteger(key + "\\Mode"_L1, GetMode());
     cache.Finish();
 }

@@ -1,6 +1,7 @@
 #include "media/updates/program_updates.h"
 
 #include "base/file_system.h"
+#include "base/installation_keys.h"
 #include "base/path_copy.h"
 #include "base/path_map.h"
 #include "base/translation.h"
@@ -142,7 +143,7 @@ QStringList CollectConfigUpdate(MediaOrder order, const QString &reference, TVak
     }
     order.password.clear(); // the receivers keep theirs
     order.withInstallers = false;
-    order.keysFolder = UniExtractFileDir(reference); // what they have is enciphered with these
+    order.reference = reference; // what they have is enciphered with its keys
     TVakStandardCDCreator creator(order, source, report);
     if (!creator.CopyConfiguration() || !creator.WriteDatabaseConfiguration())
         return {};
@@ -150,8 +151,10 @@ QStringList CollectConfigUpdate(MediaOrder order, const QString &reference, TVak
     QStringList files = CompareFolders(order.targetFolder, UniExtractFileDir(reference), foreignFolders, report);
     RemoveLocalFiles(files);
     ReportCount(u"!!%d Konfigurationsdateien sind zur exportierten CD geändert"_s, files, report);
-    // Without it viewers do not take the others.
-    if (!files.isEmpty() && !files.contains(projectFile))
-        files << projectFile;
+    // Without the first viewers do not take the others, and media of other authors can have other keys than the second.
+    for (const QString &needed : {projectFile, QFileInfo(InstallationKeys::GetPublishedFile({})).fileName()}) {
+        if (!files.isEmpty() && !files.contains(needed))
+            files << needed;
+    }
     return files;
 }

@@ -201,7 +201,7 @@ bool TVakStandardUpdateCreator::Publish(TVakUpdates &updates, int index)
     updates.MakeNewest(index, reference.Read(Settings::installedUpdates));
     if (const QString identifier = reference.Read(Settings::catalogueIdentifier); !identifier.isEmpty())
         update.Katalogkennung = identifier;
-    update.ContentTime = ContentTime::Next(m_source, reference.Read(Settings::mediumSettingsTime));
+    const QString begin = ContentTime::Next(m_source, reference.Read(Settings::mediumSettingsTime));
     WarnOfMissingUpdates(updates, update, reference);
     // The receivers have the keys of their medium; the author's can have changed since, as with a new computer.
     const CatalogueFileKey key(GetReferenceFolder(), CatalogueFileKey::ForWriting);
@@ -227,6 +227,7 @@ bool TVakStandardUpdateCreator::Publish(TVakUpdates &updates, int index)
     NoteAsUnsent(archive);
     PackUpdate(folder.GetPath(), files, archive);
     update.ExtCols = extraColumns;
+    update.ContentTime = begin;
     updates.SetShowZipSize(m_config.Read(Settings::updateSizes));
     updates.MarkAvailable(updates.IndexOfUpdNr(update.UpdNr));
     if (update.UpdNr != former)

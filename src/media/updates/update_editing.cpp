@@ -16,9 +16,6 @@
 
 namespace
 {
-// The time of the newest price list whose update was deleted: who was quick still has it.
-const QString deletedPricesKey = u"PriceListDeleted"_s;
-
 struct UpdateKind {
     QString type;
     QString caption;
@@ -142,16 +139,6 @@ QString CopyPriceFile(const TVakUpdates &updates, TVakDbs &database, QString &fo
     return name;
 }
 
-// The author can have imported the list before; one that takes back a newer one is new all the same.
-QString GetPriceTime(const TVakUpdates &updates, const TVakUpdateItem &update, TVakDbs &database)
-{
-    const QString imported = ReadPriceListTime(database, updates.GetFolder() + u'\\' + update.Zipdatei);
-    bool isNew = imported.isEmpty() || imported < database.ReadKeyValue(deletedPricesKey);
-    for (int i = 0; i < updates.Count(); ++i)
-        isNew |= updates.Items(i).Typ == UpdateTypes::prices && updates.Items(i).ContentTime >= imported;
-    return isNew ? ContentTime::Next(database) : imported;
-}
-
 // Of an update that people can have. Later ones hold what differs from the reference, whatever people have.
 QStringList GetWithdrawalWarning(const TVakUpdateItem &update)
 {
@@ -197,8 +184,6 @@ TVakUpdateItem *AddUpdate(TVakUpdates &updates, TVakDbs &database)
     update.Typ = kind->type;
     update.Katalogkennung = identifier;
     update.Zipdatei = file;
-    if (kind->type != UpdateTypes::prices) // see Release
-        update.ContentTime = ContentTime::Next(database);
     if (!format.isEmpty())
         update.ExtCols = {format};
     if (!file.isEmpty())
@@ -210,14 +195,23 @@ void Release(TVakUpdates &updates, int index, TVakDbs &database)
 {
     TVakUpdateItem &update = updates.Items(index);
     update.Verfuegbar = true;
-    if (update.Typ != UpdateTypes::prices || !update.ContentTime.isEmpty())
+    if (update.Typ != UpdateTypes::prices || updates.IsPublished(index))
         return;
+    updates.MergeOthersChanges(); // changed, this one stays
+    index = updates.IndexOfUpdNr(update.UpdNr);
     bool isOvertaken = false;
     for (int i = index + 1; i < updates.Count(); ++i)
         isOvertaken |= updates.IsPublished(i);
     if (isOvertaken)
         updates.Renumber(index);
-    update.ContentTime = GetPriceTime(updates, update, database);
+    update.ContentTime = ContentTime::Next(database);
+    const QString list = updates.GetFolder() + u'\\' + update.Zipdatei;
+    try {
+        if (HasPricesOf(database, list))
+            NotePriceTime(database, {list});
+    } catch (const std::exception &e) { // whoever may only read can publish all the same
+        qWarning("The time of these prices is not noted: %s", qUtf8Printable(GetExceptionTextW(e)));
+    }
 }
 
 bool ConfirmDeletion(const TVakUpdates &updates, int index, TVakConfig &config)
@@ -234,14 +228,6 @@ bool ConfirmDeletion(const TVakUpdates &updates, int index, TVakConfig &config)
     }
     warning << QString() << TranslateText(u"!!Wollen sie fortfahren?"_s);
     return ConfirmLoss(warning.join(u"\r\n"_s));
-}
-
-void DeleteUpdate(TVakUpdates &updates, int index, TVakDbs &database)
-{
-    const TVakUpdateItem &update = updates.Items(index);
-    if (update.Typ == UpdateTypes::prices && update.ContentTime > database.ReadKeyValue(deletedPricesKey))
-        database.WriteKeyValue(deletedPricesKey, update.ContentTime);
-    updates.Delete(index);
 }
 
 bool ConfirmWithdrawal(const TVakUpdates &updates, int index)

@@ -212,7 +212,7 @@ void TVakUpdates::Renumber(int index, const QStringList &taken)
 
 bool TVakUpdates::CanBeInstalled(TVakUpdateItem &update) const
 {
-    return update.Verfuegbar && GetZipFileSize(update.GetZipFileName()) >= 0;
+    return update.Verfuegbar && (!update.ContentTime.isEmpty() || GetZipFileSize(update.GetZipFileName()) >= 0);
 }
 
 int TVakUpdates::IndexOfUpdNr(const QString &number) const
@@ -248,7 +248,11 @@ bool TVakUpdates::Load()
 
 void TVakUpdates::LoadToEdit()
 {
-    if (!Load() && IsExistingFile(GetFolder() + tableName))
+    // Archives are written under these names.
+    const auto leadsOut = [](const auto &item) {
+        return item->GetZipFileName().replace(u'/', u'\\').contains("..\\"_L1);
+    };
+    if ((!Load() || std::ranges::any_of(m_items, leadsOut)) && IsExistingFile(GetFolder() + tableName))
         throw CVException(TranslateWideText(u"!!Updatedatei hat falsches Format!"_s));
 }
 

@@ -85,7 +85,7 @@ public:
     void MakeNewest(int index, const QStringList &taken);
     // Gives it the next number, and the last place.
     void Renumber(int index, const QStringList &taken = {});
-    // Whether it is available, with its archive.
+    // Whether it is available, and was built. Its archive can lie elsewhere now; only lists of former versions need it.
     bool CanBeInstalled(TVakUpdateItem &update) const;
     int IndexOfUpdNr(const QString &number) const; // -1 when there is none
     // Whether people can have installed it: the stored list has it as available.

@@ -284,6 +284,9 @@ bool TFormUpdateManagerNew::FillUpdateList()
     }
     m_grid->SetRowCount(int(m_shownRows.size()));
     m_grid->SortAgain();
+    const auto next = std::ranges::find_if(m_shownRows, [&](int row) { return !rows[size_t(row)].isInstalled; });
+    if (next != m_shownRows.end()) // in a long list the new ones are the last
+        m_grid->SelectRow(int(next - m_shownRows.begin()));
     if (m_shownRows.empty())
         Tell(noUpdates);
     return !m_shownRows.empty();

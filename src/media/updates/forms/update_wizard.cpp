@@ -20,6 +20,7 @@
 #include "base/path_map.h"
 #include "base/program_launcher.h"
 #include "base/translation.h"
+#include "config/medium_files.h"
 #include "media/updates/update_creator.h"
 #include "media/updates/update_editing.h"
 #include "media/updates/update_server.h"
@@ -28,6 +29,7 @@
 #include <QGroupBox>
 #include <QHeaderView>
 #include <QLabel>
+#include <QLineEdit>
 #include <QRadioButton>
 #include <QScopedValueRollback>
 
@@ -153,7 +155,9 @@ TFormUpdateDlg::TFormUpdateDlg(QObject *owner)
     m_startOptions->LoadOptions(u"PELMAR\\Update"_s, false);
     m_startOptions->SelectVariant(config.Read(Settings::updateVariant));
     LoadSettings(m_startOptions->GetSelectedVariant());
-    m_folder->SetValue(ReadUpdateFolder(config));
+    if (!ReadChosenPath(config, Settings::updateFolderKey).isEmpty())
+        m_folder->SetValue(ReadUpdateFolder(config));
+    m_folder->GetLine().setPlaceholderText(PathMap::ToNative(ReadUpdateFolder(config)));
     LoadUpdates();
     AskBeforeLoss([this] { return m_hasChanges; });
     ShowPage(ListPage);
@@ -283,7 +287,7 @@ bool TFormUpdateDlg::Save()
     if (!config.IsReadOnly(false)) {
         const UpdateOrder order = GetOrder();
         ConfigCache cache(config);
-        config.WriteFileName(Settings::updateFolderKey, m_updates.Folder);
+        WriteChosenPath(config, Settings::updateFolderKey, m_updates.Folder);
         config.Write(Settings::updateVariant, order.medium.variant);
         SaveUpdateOrder(order, config);
         const QScopedValueRollback writeVariant(config.WriteVariant, order.medium.variant);
@@ -419,6 +423,7 @@ void TFormUpdateDlg::TakeText(int row, int column, const QString &text)
             update.Verfuegbar = false;
         else
             return;
+        ShowUpdates();
         m_list->SelectRow(m_updates.IndexOfUpdNr(update.UpdNr)); // it can be the last now
         UpdateButtons();
         break;
@@ -453,7 +458,7 @@ void TFormUpdateDlg::DeleteUpdate()
     const int row = m_list->GetSelectedRow();
     if (row < 0 || !ConfirmDeletion(m_updates, row, GetConfig()))
         return;
-    ::DeleteUpdate(m_updates, row, GetDbs());
+    m_updates.Delete(row);
     m_hasChanges = true;
     ShowUpdates();
     UpdateButtons();
