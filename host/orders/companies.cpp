@@ -12,33 +12,12 @@ namespace
 const QString companyTable = u"USERTAB"_s;
 const QString addressTable = u"ADDRESS"_s;
 
-struct StoredField {
-    AdressField field;
-    QString table;
-    QString name;
-};
-const StoredField storedFields[] = {{afKndID, companyTable, u"U_CUSTNO"_s},     {afName2, companyTable, u"U_NAME"_s},
-                                    {afUrl, companyTable, u"U_URL"_s},          {afName, addressTable, u"A_NAME"_s},
-                                    {afContact, addressTable, u"A_CONTACT"_s},  {afStreet, addressTable, u"A_STREET"_s},
-                                    {afZip, addressTable, u"A_ZIPCODE"_s},      {afCity, addressTable, u"A_CITY"_s},
-                                    {afCountry, addressTable, u"A_COUNTRY"_s},  {afPhone, addressTable, u"A_PHONE"_s},
-                                    {afFax, addressTable, u"A_FAX"_s},          {afEmail, addressTable, u"A_EMAIL"_s},
-                                    {afAdressId, addressTable, u"A_ADRESSID"_s}};
-
-void ReadTexts(const TVakRecord &record, TVakBestAdress &texts)
-{
-    for (const StoredField &field : storedFields) {
-        if (record.HasField(field.name))
-            texts.SetField(field.field, record.Value(field.name));
-    }
-}
-
 // By their tables.
 using AddressRows = QMap<QString, QMap<QString, QString>>;
 AddressRows ToRows(const TVakBestAdress &texts)
 {
     AddressRows rows;
-    for (const StoredField &field : storedFields)
+    for (const StoredAddressField &field : GetStoredAddressFields())
         rows[field.table][field.name] = texts.GetField(field.field);
     return rows;
 }
@@ -100,7 +79,7 @@ QString Companies::NewId()
 
 int Companies::GetMaxLength(AdressField field) const
 {
-    const StoredField &stored = *std::ranges::find(storedFields, field, &StoredField::field);
+    const StoredAddressField &stored = *std::ranges::find(GetStoredAddressFields(), field, &StoredAddressField::field);
     return GetFieldLength(m_database.GetConfig(), stored.table, stored.name);
 }
 
@@ -120,12 +99,8 @@ void Companies::Reload()
         companyOf.insert(company.Value(u"U_ID"_s), &company);
     m_addresses.clear();
     for (const TVakRecord &row : addresses) {
-        CompanyAddress &address = m_addresses.emplace_back();
-        address.company = row.Value(u"A_UID"_s);
-        address.id = row.Value(u"A_ID"_s);
-        ReadTexts(row, address.texts);
-        if (const TVakRecord *company = companyOf.value(address.company))
-            ReadTexts(*company, address.texts);
+        const TVakRecord *company = companyOf.value(row.Value(u"A_UID"_s));
+        m_addresses.push_back(MakeCompanyAddress(row, company ? *company : TVakRecord()));
     }
 }
 
@@ -147,7 +122,7 @@ QString Companies::Save(CompanyAddress address, const EOthersChanges::Answer &an
     const AddressRows stored = FindRows(Companies(m_database).m_addresses, address);
     QStringList both, lines;
     AddressRows rows = MergeChanges(FindRows(m_addresses, address), mine, stored, answer.keepMine, both);
-    for (const StoredField &field : storedFields) {
+    for (const StoredAddressField &field : GetStoredAddressFields()) {
         if (both.contains(field.table + u'\t' + field.name))
             lines << GetAdressFieldCaption(field.field, m_database.GetConfig().GetViewerLanguage()) + u" \""_s +
                          stored[field.table][field.name] + u'"';
@@ -181,7 +156,7 @@ CompanyAddress Companies::FindOrAdd(const TVakBestAdress &texts)
         return *found;
     // Who adds it in another copy adds the same one, so it is there once when both come together.
     QStringList all;
-    for (const StoredField &field : storedFields)
+    for (const StoredAddressField &field : GetStoredAddressFields())
         all << texts.GetField(field.field);
     QString id = QUuid::createUuidV5(QUuid(), all.join(u'\n')).toString(QUuid::WithoutBraces);
     if (std::ranges::count(m_addresses, id, &CompanyAddress::company) > 0)
@@ -194,7 +169,7 @@ void Companies::PutBack(CompanyAddress address)
     if (Find(address.id))
         return;
     const auto other = std::ranges::find(m_addresses, address.company, &CompanyAddress::company);
-    for (const StoredField &field : storedFields) {
+    for (const StoredAddressField &field : GetStoredAddressFields()) {
         if (other != m_addresses.end() && field.table == companyTable) // that may have changed as well
             address.texts.SetField(field.field, other->texts.GetField(field.field));
     }

@@ -1,15 +1,8 @@
 #pragma once
 
-#include "catalogprint/orders/order.h"
+#include "catalogprint/orders/company_address.h"
 
 class TVakDbs;
-
-// An address of a company that quotations and orders name: of a customer, the dealer or his supplier.
-struct CompanyAddress {
-    QString company; // in USERTAB
-    QString id;      // in ADDRESS
-    TVakBestAdress texts;
-};
 
 // What the column takes; fields take no more, so that nothing is cut unseen.
 int GetFieldLength(TVakConfig &config, const QString &table, const QString &field);

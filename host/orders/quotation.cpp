@@ -27,15 +27,6 @@ const QString termPrefix = u"Term\t"_s;
 const QString chargesName = u"Charges"_s;
 const QString customerName = u"Customer"_s;
 
-struct AddressFields {
-    QString company;
-    QString address;
-};
-const AddressFields addressFieldsOf[] = {{u"O_SUPPLID"_s, u"O_SUPPLADR"_s},
-                                         {u"O_DEALERID"_s, u"O_DEALADR"_s},
-                                         {u"O_UID"_s, u"O_BILLID"_s},
-                                         {u"O_UID"_s, u"O_DELIVID"_s}}; // by the kind of address
-
 TCurrencyRec ReadCountry(TVakConfig &config, const TOrder &order)
 {
     TLandCodeRecs countries;
@@ -292,23 +283,6 @@ TOrder GetOtherSide(TVakDbs &database, const TOrder &known, OrderSide side)
     return order;
 }
 
-CompanyAddress GetOrderAddress(const TOrder &order, AdressKind kind)
-{
-    const AddressFields &fields = addressFieldsOf[kind];
-    return {.company = order.GetFieldText(fields.company),
-            .id = order.GetFieldText(fields.address),
-            .texts = order.Addresses[kind]};
-}
-
-void SetOrderAddress(TOrder &order, AdressKind kind, const CompanyAddress &address)
-{
-    const AddressFields &fields = addressFieldsOf[kind];
-    order.GetRecord().SetValue(fields.company, address.company);
-    order.GetRecord().SetValue(fields.address, address.id);
-    order.Addresses[kind] = address.texts;
-    order.Addresses[kind].kind = kind;
-}
-
 void DropDeletedAddresses(TOrder &order, const Companies &companies)
 {
     const CompanyAddress *bill = companies.Find(GetOrderAddress(order, akBill).id);
@@ -317,11 +291,6 @@ void DropDeletedAddresses(TOrder &order, const Companies &companies)
         SetOrderAddress(order, akBill, {});
     if (!bill || !isDeliveryKnown)
         SetOrderAddress(order, akDeliver, bill ? *bill : CompanyAddress());
-}
-
-AdressKind GetDeliveryKind(const TOrder &order, OrderSide side)
-{
-    return side == osQuote || order.IsDirect() ? akDeliver : akBuyer;
 }
 
 QStringList GetPartsWithoutPrice(const TOrder &order, OrderSide side)

@@ -18,14 +18,8 @@ bool IsTaxRateKnown(const TOrder &order, TVakConfig &config);
 // comment, not what was agreed.
 TOrder GetOtherSide(TVakDbs &database, const TOrder &known, OrderSide side);
 
-// The companies of an order and their addresses, by the kind of address. Customers have two.
-CompanyAddress GetOrderAddress(const TOrder &order, AdressKind kind);
-void SetOrderAddress(TOrder &order, AdressKind kind, const CompanyAddress &address);
 // Customers can be deleted while an order that is not stored yet names them.
 void DropDeletedAddresses(TOrder &order, const Companies &companies);
-
-// Where the goods go: to the customer or, unless he gets an order directly, to the dealer.
-AdressKind GetDeliveryKind(const TOrder &order, OrderSide side);
 
 // Number and text of those that the total leaves out.
 QStringList GetPartsWithoutPrice(const TOrder &order, OrderSide side);

@@ -322,11 +322,8 @@ void QuotationForm::ChooseAddress(AdressKind kind)
 void QuotationForm::ShowAddresses()
 {
     // As they are printed: where customers live now.
-    const Companies companies(GetDbs());
-    for (const AdressKind kind : {akBuyer, akBill, akDeliver}) {
-        if (const CompanyAddress *address = companies.Find(GetOrderAddress(m_order, kind).id))
-            SetOrderAddress(m_order, kind, *address);
-    }
+    for (const AdressKind kind : {akBuyer, akBill, akDeliver})
+        SetOrderAddress(m_order, kind, ReadOrderAddress(GetDbs(), m_order, kind));
     const AdressKind delivery = GetDeliveryKind(m_order, m_side);
     const TVakBestAdress &chosen = m_order.Addresses[delivery];
     // The dealer's own one is entered when the order is saved.

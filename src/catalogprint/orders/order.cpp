@@ -1,5 +1,7 @@
 #include "catalogprint/orders/order.h"
 
+#include "catalogprint/orders/company_address.h"
+
 #include "base/file_system.h"
 #include "base/number_date_text.h"
 #include "base/string_lists.h"
@@ -435,12 +437,10 @@ bool TOrder::WriteExportRow(TVakDbsBase &database, QStringList &row) const
     user.LoadById(database, GetUserId());
     row << GetDispId() << QString::fromLatin1(DateTimeToStamp(GetQuoteTime())) << user.GetCustNo() << user.GetCompany()
         << user.GetName();
-    for (const QString &id : {GetBillId(), GetDeliveryId()}) {
-        const TAddress *found = user.Addresses.FindById(id);
-        const TAddress address = found ? *found : TAddress();
-        row << address.GetName() << address.GetContact() << address.GetStreet() << address.GetZipCode()
-            << address.GetCity() << address.GetCountry() << address.GetFax() << address.GetPhone()
-            << address.GetEMail();
+    for (const AdressKind kind : {akBill, akDeliver}) {
+        const TVakBestAdress address = ReadOrderAddress(database, *this, kind).texts;
+        for (const AdressField field : {afName, afContact, afStreet, afZip, afCity, afCountry, afFax, afPhone, afEmail})
+            row << address.GetField(field);
     }
     for (const QString &name :
          {u"DeliveryTerm"_s, u"NamedPlace"_s, u"TransportType"_s, u"Validity"_s, u"AdditionalComments"_s})

@@ -64,32 +64,31 @@ const std::vector<OrderField> headerFields = {
 const std::vector<OrderField> chargeFields = {
     {u"TEXT"_s, u"!!Text"_s}, {u"AMOUNT"_s, u"!!Betrag"_s}, {u"TAX"_s, u"!!Steuer"_s}};
 
+// By the kind of address.
 const std::vector<OrderField> addressRoles = {{u"Supplier"_s, u"!!Lieferant"_s},
                                               {u"Buyer"_s, u"!!Händler"_s},
                                               {u"Bill"_s, u"!!Rechnungsadresse"_s},
                                               {u"Deliver"_s, u"!!Lieferadresse"_s}};
 
 struct AddressField : OrderField {
-    // Either of the two.
-    QString (TOrderUser::*ofUser)() const = nullptr;
-    QString (TAddress::*ofAddress)() const = nullptr;
+    int field = AdressFieldCount;
 };
 
 const std::vector<AddressField> addressFields = {
-    {{u"KndID"_s, u"!!Kundennummer"_s}, &TOrderUser::GetCustNo},
-    {{u"Name"_s, u"!!Name"_s}, nullptr, &TAddress::GetName},
-    {{u"UserName"_s, u"!!Benutzer"_s}, &TOrderUser::GetName},
-    {{u"Contact"_s, u"!!Kontakt / Abteilung"_s}, nullptr, &TAddress::GetContact},
-    {{u"Street"_s, u"!!Straße / Postfach"_s}, nullptr, &TAddress::GetStreet},
-    {{u"Zip"_s, u"!!PLZ"_s}, nullptr, &TAddress::GetZipCode},
-    {{u"City"_s, u"!!Ort"_s}, nullptr, &TAddress::GetCity},
-    {{u"Country"_s, u"!!Country"_s}, nullptr, &TAddress::GetCountry},
-    {{u"Phone"_s, u"!!Telefon"_s}, nullptr, &TAddress::GetPhone},
-    {{u"Fax"_s, u"!!Fax"_s}, nullptr, &TAddress::GetFax},
-    {{u"Email"_s, u"!!E-Mail"_s}, nullptr, &TAddress::GetEMail},
-    {{u"Url"_s, u"!!URL"_s}, &TOrderUser::GetUrl},
-    {{u"Company"_s, u"!!Firma"_s}, &TOrderUser::GetCompany},
-    {{u"AddrId"_s, u"!!Kunden-ID"_s}, nullptr, &TAddress::GetAdressId},
+    {{u"KndID"_s, u"!!Kundennummer"_s}, afKndID},
+    {{u"Name"_s, u"!!Name"_s}, afName},
+    {{u"UserName"_s, u"!!Benutzer"_s}, afName2},
+    {{u"Contact"_s, u"!!Kontakt / Abteilung"_s}, afContact},
+    {{u"Street"_s, u"!!Straße / Postfach"_s}, afStreet},
+    {{u"Zip"_s, u"!!PLZ"_s}, afZip},
+    {{u"City"_s, u"!!Ort"_s}, afCity},
+    {{u"Country"_s, u"!!Country"_s}, afCountry},
+    {{u"Phone"_s, u"!!Telefon"_s}, afPhone},
+    {{u"Fax"_s, u"!!Fax"_s}, afFax},
+    {{u"Email"_s, u"!!E-Mail"_s}, afEmail},
+    {{u"Url"_s, u"!!URL"_s}, afUrl},
+    {{u"Company"_s, u"!!Firma"_s}},
+    {{u"AddrId"_s, u"!!Kunden-ID"_s}, afAdressId},
 };
 
 template <typename Field>
@@ -139,8 +138,9 @@ void TVakOrderData::LoadFieldNames(TVakConfig &config)
 void TVakOrderData::Load(const QString &orderId, TVakConfig &config, TVakDbs &database)
 {
     m_database = &database;
-    m_users.clear();
     m_order.LoadById(database, orderId);
+    for (const AdressKind kind : {akSupplier, akBuyer, akBill, akDeliver})
+        m_addresses[kind] = ReadOrderAddress(database, m_order, kind);
     m_order.Basket.TranslateNames(database);
     for (const OrderSide side : {osQuote, osOrder}) {
         m_items[side].clear();
@@ -308,36 +308,13 @@ double TVakOrderData::GetSum(const QString &field) const
 
 QString TVakOrderData::GetAddressValue(const QString &role, const QString &field) const
 {
+    const OrderField *knownRole = FindOrderField(addressRoles, role);
     const AddressField *known = FindOrderField(addressFields, field);
-    if (!known || !m_database)
+    if (!knownRole || !known)
         return {};
-    QString userId, addressId;
-    if (role == "Supplier"_L1) {
-        userId = m_order.GetSupplierId();
-        addressId = m_order.GetSupplierAddress();
-    } else if (role == "Bill"_L1) {
-        userId = m_order.GetUserId();
-        addressId = m_order.GetBillId();
-    } else if (role == "Deliver"_L1 && (m_order.IsDirect() || Kind == osQuote)) {
-        userId = m_order.GetUserId();
-        addressId = m_order.GetDeliveryId();
-    } else if (role == "Buyer"_L1 || role == "Deliver"_L1) {
-        userId = m_order.GetDealerId();
-        addressId = m_order.GetDealerAddress();
-    }
-    const TOrderUser &user = GetUser(userId);
-    const TAddress *address = user.Addresses.FindById(addressId);
-    if (!address)
-        return {};
-    return known->ofUser ? (user.*known->ofUser)() : (address->*known->ofAddress)();
-}
-
-const TOrderUser &TVakOrderData::GetUser(const QString &id) const
-{
-    const auto [user, isNew] = m_users.try_emplace(id);
-    if (isNew && !id.isEmpty())
-        user->second.LoadById(*m_database, id);
-    return user->second;
+    const auto kind = AdressKind(knownRole - addressRoles.data());
+    const CompanyAddress &address = m_addresses[kind == akDeliver ? GetDeliveryKind(m_order, Kind) : kind];
+    return field == "Company"_L1 ? address.companyName : address.texts.GetField(known->field);
 }
 
 QString TVakOrderData::FormatPrice(TVakConfig &config, double value) const

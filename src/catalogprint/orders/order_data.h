@@ -1,6 +1,6 @@
 #pragma once
 
-#include "catalogprint/orders/order.h"
+#include "catalogprint/orders/company_address.h"
 
 // What can be printed of a quotation or an order, by names "SECTION.FIELD", and the texts of one that is loaded. The
 // sections are POS (the items), ADDCHARGES, Supplier, Buyer, Bill and Deliver (addresses) and MISC; headings have the
@@ -43,14 +43,13 @@ private:
     QString GetMiscValue(int row, QString field, TVakConfig &config) const;
     double GetSum(const QString &field) const;
     QString GetAddressValue(const QString &role, const QString &field) const;
-    const TOrderUser &GetUser(const QString &id) const;
     QString FormatPrice(TVakConfig &config, double value) const;
     QString AddCurrency(TVakConfig &config, const QString &price) const;
 
     QStringList m_fieldNames;
     TStuecklistenFelderTyp m_basketFields;
     TOrder m_order;
-    std::array<std::vector<int>, 2> m_items; // of each side, as places in the basket
+    std::array<std::vector<int>, 2> m_items;                 // of each side, as places in the basket
+    std::array<CompanyAddress, AdressKindCount> m_addresses; // by their kinds
     TVakDbsBase *m_database = nullptr;
-    mutable std::map<QString, TOrderUser> m_users; // those of the order, by their ids
 };
