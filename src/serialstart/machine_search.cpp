@@ -47,9 +47,9 @@ QString HiddenText(const QString &module)
 // Some of the series that can be opened and whose module fits the mask, as people type them.
 QStringList ReadSeries(TVakDbs &database, const QString &moduleMask)
 {
-    constexpr int enough = 50; // the filter may hide some; people read eight
+    constexpr int anyNumber = 0;
     TVakRecords products;
-    database.GetRecordsMax(products, u"U_PRODUCTS"_s, {u"P_MODNO"_s}, {moduleMask}, enough);
+    database.GetRecordsMax(products, u"U_PRODUCTS"_s, {u"P_MODNO"_s}, {moduleMask}, anyNumber);
     ApplyDisplayFilter(database, u"U_PRODUCTS"_s, products);
     QStringList series;
     ReadAhead::Run(database, [&] {
