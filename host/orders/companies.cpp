@@ -11,6 +11,7 @@ namespace
 {
 const QString companyTable = u"USERTAB"_s;
 const QString addressTable = u"ADDRESS"_s;
+const QString supplierId = u"SUPPLIER"_s; // begins the id of who was added as one; with the rest it has 40 letters
 
 // By their tables.
 using AddressRows = QMap<QString, QMap<QString, QString>>;
@@ -148,7 +149,7 @@ QString Companies::Save(CompanyAddress address, const EOthersChanges::Answer &an
     return address.id;
 }
 
-CompanyAddress Companies::FindOrAdd(const TVakBestAdress &texts)
+CompanyAddress Companies::FindOrAdd(const TVakBestAdress &texts, AdressKind kind)
 {
     const auto isMeant = [&](const CompanyAddress &address) { return address.texts.SameAddress(texts); };
     const auto found = std::ranges::find_if(m_addresses, isMeant);
@@ -158,10 +159,16 @@ CompanyAddress Companies::FindOrAdd(const TVakBestAdress &texts)
     QStringList all;
     for (const StoredAddressField &field : GetStoredAddressFields())
         all << texts.GetField(field.field);
-    QString id = QUuid::createUuidV5(QUuid(), all.join(u'\n')).toString(QUuid::WithoutBraces);
+    QString id = (kind == akSupplier ? supplierId : QString()) +
+                 QUuid::createUuidV5(QUuid(), all.join(u'\n')).toString(QUuid::Id128);
     if (std::ranges::count(m_addresses, id, &CompanyAddress::company) > 0)
         id.clear(); // it was changed meanwhile
     return *Find(Save({.company = id, .id = id, .texts = texts}));
+}
+
+bool Companies::IsCustomer(const CompanyAddress &address)
+{
+    return !address.company.startsWith(supplierId);
 }
 
 void Companies::PutBack(CompanyAddress address)

@@ -23,7 +23,9 @@ public:
     // was read stays; raises EOthersChanges where both have changed the same, until the answer knows it.
     QString Save(CompanyAddress address, const EOthersChanges::Answer &answer = {});
     // The one with these texts, which is added when there is none.
-    CompanyAddress FindOrAdd(const TVakBestAdress &texts);
+    CompanyAddress FindOrAdd(const TVakBestAdress &texts, AdressKind kind);
+    // All but those that were only added as suppliers.
+    static bool IsCustomer(const CompanyAddress &address);
     // When somebody has deleted it since it was chosen.
     void PutBack(CompanyAddress address);
     // Raises CVException when an order names it, or somebody else has changed it since the list was read.

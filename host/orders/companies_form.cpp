@@ -73,9 +73,8 @@ QString CompaniesForm::GetCellText(int row, int column) const
 void CompaniesForm::ShowAddresses(const QString &selectedId)
 {
     m_rows.clear();
-    const TVakBestAdress supplier = ReadDefaultAddress(GetConfig(), akSupplier); // no customer
     for (const CompanyAddress &address : m_companies.GetAddresses()) {
-        if (m_company.isEmpty() ? !supplier.SameAddress(address.texts) : address.company == m_company)
+        if (m_company.isEmpty() ? Companies::IsCustomer(address) : address.company == m_company)
             m_rows.push_back(&address);
     }
     SelectAddress(selectedId);

@@ -155,10 +155,13 @@ TEST(Quotations, NameCustomersThatStay)
     TVakBestAdress texts;
     texts.SetField(afName, u"Weingut Rössler"_s);
     texts.SetField(afKndID, u"4711"_s);
-    const CompanyAddress first = companies.FindOrAdd(texts);
-    EXPECT_EQ(companies.FindOrAdd(texts).id, first.id);
+    const CompanyAddress first = companies.FindOrAdd(texts, akBuyer);
+    EXPECT_EQ(companies.FindOrAdd(texts, akSupplier).id, first.id);
+    EXPECT_TRUE(Companies::IsCustomer(first)) << "who is both";
     companies.Delete(first.id);
-    EXPECT_EQ(companies.FindOrAdd(texts).id, first.id) << "as for others who add it in a copy";
+    EXPECT_FALSE(Companies::IsCustomer(companies.FindOrAdd(texts, akSupplier)));
+    companies.Delete(companies.FindOrAdd(texts, akSupplier).id);
+    EXPECT_EQ(companies.FindOrAdd(texts, akBuyer).id, first.id) << "as for others who add it in a copy";
     TVakBestAdress person;
     person.SetField(afName2, u"Petra Sommer"_s);
     person.SetField(afCity, u"Lindau"_s);
