@@ -35,8 +35,19 @@ TCurrencyRec ReadCountry(TVakConfig &config, const TOrder &order)
     return country ? *country : TCurrencyRec();
 }
 
-void PutOnSide(TBasketItem &item, OrderSide side, double quantity, double price, double tax)
+// In the order's own currency and country, which may not be those that the user sees.
+QString ReadCataloguePrice(TVakDbs &database, const TOrder &order, const VersionedKey &part)
 {
+    TVakRecord listed;
+    database.ReadPriceRecord(listed, part, order.GetFieldText(u"O_USELKZ"_s), order.GetCurrency());
+    return listed.ValueOrEmpty(u"P_PREIS"_s);
+}
+
+void PutOnSide(TBasketItem &item, OrderSide side, double quantity, const QString &cataloguePrice, double tax)
+{
+    double price = 0;
+    const bool hasPrice = TryTextToFloatDot(cataloguePrice, price);
+    item.Details.SetValue(TBasketItem::CataloguePrice, hasPrice ? cataloguePrice : QString());
     item.GetRecord().SetBooleanValue(u"OI_ISQUOTE"_s, side == osQuote);
     item.GetRecord().SetBooleanValue(u"OI_ISORDER"_s, side == osOrder);
     TBasketItemCalcData values = item.Values(side);
@@ -62,10 +73,7 @@ TBasketItem MakeItem(const TSimpleSB &basket, int index, OrderSide side, const Q
             item.Details.SetValue(name, basket.GetEntryValue(index, name));
     }
     item.Details.SetValue(TBasketItem::Remark, entry.AddData);
-    double price = 0;
-    const bool hasPrice = TryTextToFloatDot(cataloguePrice, price);
-    item.Details.SetValue(TBasketItem::CataloguePrice, hasPrice ? cataloguePrice : QString());
-    PutOnSide(item, side, TextToFloatDot(entry.Quantity), price, tax);
+    PutOnSide(item, side, TextToFloatDot(entry.Quantity), cataloguePrice, tax);
     return item;
 }
 
@@ -136,12 +144,15 @@ QString DescribeChange(const QString &name, const TOrder &stored)
            FormatFloatText('f', 0, 2, values.GetPrice()) + u' ' + item.GetDetail(TBasketItem::Remark);
 }
 
-// Takes over what others have saved, where nothing was changed here. False when they have deleted it.
+// Takes over what others have saved, where nothing was changed here. False when there is nothing: it is new, or they
+// have deleted it.
 bool MergeOthersChanges(TVakDbs &database, TOrder &order, const EOthersChanges::Answer &answer)
 {
     HoldRows(database, orderTable, {u"O_ID"_s}, {order.GetId()});
     TOrder stored;
     if (!stored.LoadById(database, order.GetId())) {
+        if (!order.IsQuoted() && !order.IsOrdered())
+            return false;
         const QString text = TranslateText(u"!!Das Angebot wurde inzwischen gelöscht."_s);
         EOthersChanges::RequireAnswer({text}, answer);
         if (!answer.keepMine)
@@ -157,6 +168,8 @@ bool MergeOthersChanges(TVakDbs &database, TOrder &order, const EOthersChanges::
         if (!name.startsWith(rowPrefix) || name.endsWith("O_COMMENT"_L1))
             lines << DescribeChange(name, stored);
     }
+    if (stored.IsOrdered() && !order.IsOrdered()) // nobody orders the same twice without knowing
+        lines << TranslateText(u"!!Ersteller Bestellung"_s) + u" \""_s + stored.GetFieldText(u"O_OFUSER"_s) + u'"';
     EOthersChanges::RequireAnswer(lines, answer);
 
     const auto isMine = [&](const QString &name) { return merged.value(name) == mine.value(name); };
@@ -185,6 +198,7 @@ bool MergeOthersChanges(TVakDbs &database, TOrder &order, const EOthersChanges::
                                : stored.Basket.GetItem(int(storedNames.indexOf(name))));
     }
     order.Basket = items;
+    order.Loaded = stored.Loaded;
     return true;
 }
 
@@ -235,16 +249,12 @@ TOrder NewQuotation(TVakDbs &database)
 void AddBasket(TOrder &order, OrderSide side, const TSimpleSB &basket, TVakDbs &database)
 {
     TVakConfig &config = database.GetConfig();
-    const QString currency = order.GetCurrency();
-    const QString country = order.GetFieldText(u"O_USELKZ"_s);
-    const bool isAsShown = currency == config.GetCurrency() && country == GetActiveCountry(config);
+    const bool isAsShown =
+        order.GetCurrency() == config.GetCurrency() && order.GetFieldText(u"O_USELKZ"_s) == GetActiveCountry(config);
     const double tax = ReadCountry(config, order).TaxRate;
     for (int i = 0; i < basket.GetCount(); ++i) {
-        TVakRecord listed;
         const VersionedKey part(basket.GetEntryValue(i, u"MAT.M_MATNR"_s), basket.GetEntryValue(i, u"MAT.M_VER"_s));
-        if (!isAsShown)
-            database.ReadPriceRecord(listed, part, country, currency);
-        const QString price = isAsShown ? basket.GetEntry(i).Price : listed.ValueOrEmpty(u"P_PREIS"_s);
+        const QString price = isAsShown ? basket.GetEntry(i).Price : ReadCataloguePrice(database, order, part);
         order.Basket.Add(MakeItem(basket, i, side, price, tax));
     }
 }
@@ -254,32 +264,32 @@ bool IsTaxRateKnown(const TOrder &order, TVakConfig &config)
     return ReadCountry(config, order).HasTaxRate;
 }
 
-TOrder GetOtherSide(TVakDbs &database, const TOrder &known, OrderSide side)
+TOrder GetOrderOf(TVakDbs &database, const TOrder &quotation)
 {
-    TVakRecords rows;
-    database.GetRecords(rows, orderTable, {u"O_DISPID"_s}, {known.GetDispId()});
+    // Whoever else orders it makes the same one, and hears of it when he saves.
+    const QString id = QUuid::createUuidV5(QUuid(), quotation.GetId()).toString(QUuid::WithoutBraces);
     TOrder order;
-    for (const TVakRecord &row : rows) {
-        if (order.LoadById(database, row.Value(u"O_ID"_s)) && order.IsOn(side))
-            return order;
-    }
-    order = known;
-    for (const QString &field : {u"O_ID"_s, u"O_QFTIME"_s, u"O_QFUSER"_s, u"O_OFTIME"_s, u"O_OFUSER"_s})
+    if (order.LoadById(database, id))
+        return order;
+    order = quotation;
+    order.GetRecord().SetValue(u"O_ID"_s, id);
+    for (const QString &field : {u"O_QFTIME"_s, u"O_QFUSER"_s})
         order.GetRecord().SetValue(field, {});
-    order.TakeOverAsOriginal(); // it is not stored yet
+    order.TakeOverAsOriginal();
     order.Details.Clear();
     order.Charges.Clear();
     order.Basket.Clear();
-    for (int i = 0; i < known.Basket.Count(); ++i) {
-        const TBasketItem &part = known.Basket.GetItem(i);
-        const TBasketItemCalcData agreed = part.Values(side == osOrder ? osQuote : osOrder);
+    for (int i = 0; i < quotation.Basket.Count(); ++i) {
+        const TBasketItem &part = quotation.Basket.GetItem(i);
+        const TBasketItemCalcData agreed = part.Values(osQuote);
         TBasketItem &item = order.Basket.Add({});
         item.GetRecord() = {itemPartFields, part.GetRecord().GetValues(itemPartFields, false)};
         item.Details = part.Details;
-        const QString price =
-            part.Details.GetValueDef(TBasketItem::CataloguePrice, FloatToTextDot(agreed.GetItemPrice()));
-        PutOnSide(item, side, agreed.GetQuantity(), TextToFloatDot(price), agreed.GetItemTax());
+        const QString price = ReadCataloguePrice(database, order, {part.GetMatNr(), part.GetMVer()});
+        PutOnSide(item, osOrder, agreed.GetQuantity(), price, agreed.GetItemTax());
     }
+    order.Loaded.reset();
+    order.Loaded = std::make_shared<TOrder>(order);
     return order;
 }
 
@@ -349,9 +359,8 @@ void SaveQuotation(TVakDbs &database, TOrder &order, OrderSide side, const EOthe
     ReplaceTabs(saved);
     DbTransaction transaction(database);
     HoldRows(database, u"USERTAB"_s, {u"U_ID"_s}, {saved.GetUserId()}); // from now on nobody deletes his addresses
-    const bool isNew = saved.GetOriginalValue(orderTable, u"O_ID"_s).isEmpty();
-    const bool isStored = !isNew && MergeOthersChanges(database, saved, answer);
-    const bool isChanged = isNew || GetOrderState(saved) != GetOrderState(*saved.Loaded);
+    const bool isStored = !saved.GetId().isEmpty() && MergeOthersChanges(database, saved, answer);
+    const bool isChanged = !saved.IsOn(side) || GetOrderState(saved) != GetOrderState(*saved.Loaded);
     Companies companies(database);
     for (const AdressKind kind : {akBill, akDeliver}) {
         if (const CompanyAddress address = GetOrderAddress(saved, kind); !address.id.isEmpty())
@@ -370,9 +379,9 @@ void SaveQuotation(TVakDbs &database, TOrder &order, OrderSide side, const EOthe
         row.SetDateTimeValue(side == osOrder ? u"O_OFTIME"_s : u"O_QFTIME"_s, Now());
         row.SetValue(side == osOrder ? u"O_OFUSER"_s : u"O_QFUSER"_s, GetLoginUserName(false));
     }
-    if (isNew)
+    if (saved.GetId().isEmpty())
         row.SetValue(u"O_ID"_s, Companies::NewId());
-    const bool isNumbered = !isNew || !saved.GetDispId().isEmpty(); // a quotation and its order share one
+    const bool isNumbered = !saved.GetDispId().isEmpty();
     if (!isNumbered)
         row.SetValue(u"O_DISPID"_s, NextNumber(database, row.Value(u"O_ID"_s)));
     if (isStored)
@@ -416,7 +425,7 @@ void ExportQuotations(TVakDbs &database, const QStringList &ids, const QString &
         TOrder order;
         QStringList cells;
         if (order.LoadById(database, id) && order.WriteExportRow(database, cells))
-            lines << CsvLine(cells);
+            lines << CsvLine(cells << order.GetFieldText(u"O_OFTIME"_s));
         report.Position(lines.size());
         if (report.Cancelled())
             return;

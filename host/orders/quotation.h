@@ -13,10 +13,9 @@ TOrder NewQuotation(TVakDbs &database);
 void AddBasket(TOrder &order, OrderSide side, const TSimpleSB &basket, TVakDbs &database);
 // Whether somebody has entered the tax rate of the order's country, if only 0.
 bool IsTaxRateKnown(const TOrder &order, TVakConfig &config);
-// The order that came of a quotation, or the quotation of an order. They share their number, but are stored apart, so
-// that neither changes with the other. A new one has the parts at the prices of the catalogue, the customer and the
-// comment, not what was agreed.
-TOrder GetOtherSide(TVakDbs &database, const TOrder &known, OrderSide side);
+// The order that came of a quotation. They share their number, but are stored apart, so that neither changes with the
+// other. A new one has the parts at the prices of the catalogue, the customer and the comment, not what was agreed.
+TOrder GetOrderOf(TVakDbs &database, const TOrder &quotation);
 
 // Customers can be deleted while an order that is not stored yet names them.
 void DropDeletedAddresses(TOrder &order, const Companies &companies);
@@ -39,5 +38,5 @@ void SaveQuotation(TVakDbs &database, TOrder &order, OrderSide side, const EOthe
 // Raises CVException when somebody else has changed it since.
 void DeleteQuotation(TVakDbs &database, const TOrder &seen);
 
-// A line for each of them, as other programs take it over.
+// A line for each of them, as other programs take it over. The last value is the time when it was ordered.
 void ExportQuotations(TVakDbs &database, const QStringList &ids, const QString &fileName, RunReport &report);

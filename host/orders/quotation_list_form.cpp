@@ -25,13 +25,11 @@ QuotationListForm::QuotationListForm(QObject *owner) : TVakForm(owner), m_basket
                         {{u"!!Bestellt"_s, 14}, [=](int row) { return OrderDateText(value(row, u"O_OFTIME"_s)); }}},
                        {});
     m_grid->SetMultiSelect(false);
-    m_grid->OnActivate = [this](int row) {
-        Open(m_orders.GetRecord(row).Value(u"O_QFTIME"_s).isEmpty() ? osOrder : osQuote);
-    };
+    m_grid->OnActivate = [this](int) { Open(false); };
 
     auto *commands = new GridCommands(*m_grid);
-    m_grid->SetRowCommands({commands->Add(u"Open"_s, u"!!Angebot..."_s, [this] { Open(osQuote); }),
-                            commands->Add(u"Order"_s, u"!!Bestellung..."_s, [this] { Open(osOrder); }),
+    m_grid->SetRowCommands({commands->Add(u"Open"_s, u"!!Öffnen..."_s, [this] { Open(false); }),
+                            commands->Add(u"Order"_s, u"!!Bestellung..."_s, [this] { Open(true); }),
                             commands->Add(
                                 u"Delete"_s, u"!!Löschen"_s, [this] { Delete(); }, Qt::Key_Delete)});
     m_export = commands->Add(u"Export"_s, u"!!Liste exportieren..."_s, [this] { Export(); });
@@ -61,13 +59,14 @@ void QuotationListForm::ShowQuotations()
     m_export->setEnabled(m_orders.Count() > 0);
 }
 
-void QuotationListForm::Open(OrderSide side)
+void QuotationListForm::Open(bool toOrder)
 {
     TOrder order;
     if (!order.LoadById(GetDbs(), m_orders.GetRecord(m_grid->GetSelectedRow()).Value(u"O_ID"_s)))
         throw CVException(TranslateText(u"!!Das Angebot wurde inzwischen gelöscht."_s));
-    if (!order.IsOn(side))
-        order = GetOtherSide(GetDbs(), order, side);
+    if (toOrder && !order.IsOrdered())
+        order = GetOrderOf(GetDbs(), order);
+    const OrderSide side = toOrder || (order.IsOrdered() && !order.IsQuoted()) ? osOrder : osQuote;
     order.Basket.TranslateNames(GetDbs());
     QuotationForm(this, std::move(order), side, m_basket).ShowModal();
     ShowQuotations();

@@ -15,7 +15,7 @@ public:
 
 private:
     void ShowQuotations();
-    void Open(OrderSide side);
+    void Open(bool toOrder); // what is selected, or the order that came of it
     void Delete();
     void Export();
 

@@ -291,7 +291,7 @@ TEST(Quotations, NameTheirMakerAsHeIsNowUntilTheyAreOrdered)
     EXPECT_EQ(save(u"colleague"_s, osQuote, u"Am See 2"_s), u"Am See 1"_s);
     EXPECT_EQ(save(maker, osQuote, u"Am See 3"_s), u"Am See 3"_s);
     EXPECT_EQ(order.GetFieldText(u"O_QFTIME"_s), date) << "what it offers is the same";
-    order = GetOtherSide(database, order, osOrder);
+    order = GetOrderOf(database, order);
     EXPECT_EQ(save(maker, osOrder, u"Am See 4"_s), u"Am See 4"_s);
     EXPECT_EQ(order.GetBillId(), order.GetDealerAddress()) << "without a customer he orders for himself";
     EXPECT_EQ(save(maker, osOrder, u"Am See 5"_s), u"Am See 4"_s);
@@ -314,7 +314,8 @@ TEST(Quotations, StayAsTheCustomerHasThemWhenTheyAreOrdered)
     SetOrderAddress(quotation, akBill, *Companies(database).Find(u"K1-1"_s));
     SaveQuotation(database, quotation, osQuote);
 
-    TOrder order = GetOtherSide(database, quotation, osOrder);
+    TOrder order = GetOrderOf(database, quotation);
+    TOrder colleague = order;
     EXPECT_EQ(order.NetTotal(osOrder), 22.8);
     EXPECT_EQ(order.GetDetail(u"PaymentTerm"_s), QString());
     EXPECT_EQ(order.GetBillId(), u"K1-1"_s);
@@ -324,9 +325,26 @@ TEST(Quotations, StayAsTheCustomerHasThemWhenTheyAreOrdered)
     SetOrderAddress(order, akBill, *Companies(database).Find(u"K2-1"_s));
     SaveQuotation(database, order, osOrder);
     EXPECT_EQ(order.GetDispId(), quotation.GetDispId());
-    const TOrder kept = GetOtherSide(database, order, osQuote);
+    QStringList exported;
+    order.WriteExportRow(database, exported);
+    EXPECT_EQ(exported.mid(0, 2), QStringList({order.GetDispId(), u""_s})) << "it has no date as a quotation";
+    TOrder kept;
+    kept.LoadById(database, quotation.GetId());
     EXPECT_EQ(GetOrderState(kept), GetOrderState(quotation));
-    EXPECT_EQ(GetOtherSide(database, kept, osOrder).GetId(), order.GetId());
+    EXPECT_EQ(GetOrderState(GetOrderOf(database, kept)), GetOrderState(order));
+
+    colleague.Details.SetValue(u"NamedPlace"_s, u"Lindau"_s);
+    EOthersChanges::Answer answer;
+    try {
+        SaveQuotation(database, colleague, osOrder);
+    } catch (const EOthersChanges &e) {
+        answer.lines = e.Lines;
+    }
+    EXPECT_EQ(answer.lines, QStringList(u"Ersteller Bestellung \"%1\""_s.arg(order.GetFieldText(u"O_OFUSER"_s))));
+    SaveQuotation(database, colleague, osOrder, answer);
+    EXPECT_EQ(colleague.GetDetail(u"PaymentTerm"_s) + colleague.GetDetail(u"NamedPlace"_s), u"sofortLindau"_s);
+    TVakRecords entries;
+    EXPECT_EQ(database.GetRecords(entries, u"ORDERTAB"_s, {}, {}), 2);
 }
 
 TEST(Quotations, NamePartsInTheLanguageOfTheirReader)

@@ -435,8 +435,8 @@ bool TOrder::WriteExportRow(TVakDbsBase &database, QStringList &row) const
 {
     TOrderUser user;
     user.LoadById(database, GetUserId());
-    row << GetDispId() << QString::fromLatin1(DateTimeToStamp(GetQuoteTime())) << user.GetCustNo() << user.GetCompany()
-        << user.GetName();
+    const QString quoted = IsQuoted() ? QString::fromLatin1(DateTimeToStamp(GetQuoteTime())) : QString();
+    row << GetDispId() << quoted << user.GetCustNo() << user.GetCompany() << user.GetName();
     for (const AdressKind kind : {akBill, akDeliver}) {
         const TVakBestAdress address = ReadOrderAddress(database, *this, kind).texts;
         for (const AdressField field : {afName, afContact, afStreet, afZip, afCity, afCountry, afFax, afPhone, afEmail})
