@@ -24,6 +24,10 @@ QuotationListForm::QuotationListForm(QObject *owner) : TVakForm(owner), m_basket
                         {{u"!!Angeboten"_s, 14}, [=](int row) { return OrderDateText(value(row, u"O_QFTIME"_s)); }},
                         {{u"!!Bestellt"_s, 14}, [=](int row) { return OrderDateText(value(row, u"O_OFTIME"_s)); }}},
                        {});
+    // Customer and comment share what the others leave, so that all of them can be seen.
+    m_grid->horizontalHeader()->setStretchLastSection(false);
+    for (const int column : {1, 2})
+        m_grid->horizontalHeader()->setSectionResizeMode(column, QHeaderView::Stretch);
     m_grid->SetMultiSelect(false);
     m_grid->OnActivate = [this](int) { Open(false); };
 

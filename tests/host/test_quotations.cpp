@@ -340,7 +340,8 @@ TEST(Quotations, StayAsTheCustomerHasThemWhenTheyAreOrdered)
     } catch (const EOthersChanges &e) {
         answer.lines = e.Lines;
     }
-    EXPECT_EQ(answer.lines, QStringList(u"Ersteller Bestellung \"%1\""_s.arg(order.GetFieldText(u"O_OFUSER"_s))));
+    EXPECT_EQ(answer.lines,
+              QStringList(u"Dieses Angebot hat inzwischen %1 bestellt."_s.arg(order.GetFieldText(u"O_OFUSER"_s))));
     SaveQuotation(database, colleague, osOrder, answer);
     EXPECT_EQ(colleague.GetDetail(u"PaymentTerm"_s) + colleague.GetDetail(u"NamedPlace"_s), u"sofortLindau"_s);
     TVakRecords entries;
