@@ -30,7 +30,8 @@ constexpr qint64 BlockSize = 256 * 1024;
 
 // What pages can read of each other. Each site has a port of its own, so that browsers keep its pages from all others.
 struct Site {
-    const QString root; // a folder, or the only file
+    const QString root;  // a folder, or the only file
+    const bool isForAll; // gives out only what everybody may read
     quint16 port = 0;
     const QString place = PathMap::FollowLinks(root);
     QMutex mutex;
@@ -223,18 +224,31 @@ bool FindRange(const QByteArray &header, qint64 size, qint64 &first, qint64 &las
     return first <= last;
 }
 
-// Whether a page lies where everybody has files of his own, as in /tmp. The folders above the given one don't matter.
-bool LiesAmongAll(const QString &folder, const QString &page)
+// The rights of a file and of the folders above it, up to the given one. Links in the paths are followed.
+std::vector<mode_t> ReadRights(const QString &folder, const QString &file)
 {
     const QString root = PathMap::FollowLinks(folder);
-    constexpr mode_t ofAll = S_ISVTX | S_IWOTH;
-    bool isOfAll = false;
-    for (QString place = PathMap::FollowLinks(page); !isOfAll && place.size() > root.size();) {
-        place = QFileInfo(place).path();
+    std::vector<mode_t> rights;
+    for (QString place = PathMap::FollowLinks(file); place.size() >= root.size(); place = QFileInfo(place).path()) {
         struct stat entry = {};
-        isOfAll = stat(QFile::encodeName(place).constData(), &entry) == 0 && (entry.st_mode & ofAll) == ofAll;
+        rights.push_back(stat(QFile::encodeName(place).constData(), &entry) == 0 ? entry.st_mode : 0);
+        if (place.size() == 1)
+            break;
     }
-    return isOfAll;
+    return rights;
+}
+
+// Whether a file lies where everybody has files of his own, as in /tmp.
+bool LiesAmongAll(const QString &folder, const QString &file)
+{
+    constexpr mode_t ofAll = S_IFDIR | S_ISVTX | S_IWOTH;
+    return std::ranges::any_of(ReadRights(folder, file), [](mode_t rights) { return (rights & ofAll) == ofAll; });
+}
+
+bool CanAllRead(const QString &folder, const QString &file)
+{
+    return std::ranges::all_of(ReadRights(folder, file),
+                               [](mode_t rights) { return rights & (S_ISDIR(rights) ? S_IXOTH : S_IROTH); });
 }
 
 // Answers one request and closes the connection.
@@ -290,6 +304,10 @@ private:
         m_file.setFileName(plain.isEmpty() ? native : PathMap::ToNative(plain));
         if (!m_file.open(QIODevice::ReadOnly) || IsDatabase(m_file) ||
             (plain.isEmpty() && !IsOpenIn(m_site->place, m_file)))
+            return Refuse("404 Not Found");
+        // Not by its name, which can lead elsewhere by now.
+        const QString opened = plain.isEmpty() ? u"/proc/self/fd/%1"_s.arg(m_file.handle()) : path;
+        if (m_site->isForAll && !CanAllRead(m_site->root, opened))
             return Refuse("404 Not Found");
         SendHeader(request, native);
         if (!withBody)
@@ -378,7 +396,7 @@ public:
     {
         for (const QString &folder : {m_documentFolder, UniExtractFileDir(fileName)}) {
             if (!folder.isEmpty() && PathMap::IsInside(folder, fileName) && !IsOfReader(folder) &&
-                !LiesAmongAll(folder, fileName))
+                (!LiesAmongAll(folder, fileName) || CanAllRead(folder, fileName)))
                 return folder;
         }
         return fileName;
@@ -388,11 +406,12 @@ public:
     Site &GetSite(const QString &fileName)
     {
         const QString root = FindRoot(fileName);
+        const bool isForAll = root != fileName && LiesAmongAll(root, fileName);
         // An administrator can have led a link on to the next edition.
         const auto known = std::ranges::find_if(m_sites, [&, place = PathMap::FollowLinks(root)](const auto &site) {
-            return site->root == root && site->place == place;
+            return site->root == root && site->isForAll == isForAll && site->place == place;
         });
-        return known != m_sites.end() ? **known : Start(root);
+        return known != m_sites.end() ? **known : Start(root, isForAll);
     }
     void ForgetCopies()
     {
@@ -412,7 +431,7 @@ private:
                  (PathMap::IsInside(home, folder) && !PathMap::IsInside(m_projectFolder, folder))));
     }
 
-    Site &Start(const QString &root)
+    Site &Start(const QString &root, bool isForAll)
     {
         auto server = std::make_unique<QTcpServer>();
         // Not the port of a page that is still open since the program ran before.
@@ -421,7 +440,7 @@ private:
                            quint16(QRandomGenerator::global()->bounded(FirstPort, LastPort + 1)));
         if (!server->isListening())
             throw CVException(TranslateText(u"!!Für die Anzeige von Dokumenten ist kein Port frei."_s));
-        const auto site = m_sites.emplace_back(std::make_shared<Site>(root, server->serverPort()));
+        const auto site = m_sites.emplace_back(std::make_shared<Site>(root, isForAll, server->serverPort()));
         m_server = server.release();
         QObject::connect(m_server, &QTcpServer::newConnection, m_server, [this, server = m_server, site] {
             while (QTcpSocket *socket = server->nextPendingConnection())

@@ -12,10 +12,10 @@
 // first key that was given. An address of the web comes back as it is. Raises CVException when no port is free.
 QString BuildDocServerUrl(const QString &fileName, const QString &key = {});
 
-// To be called when a catalogue is opened, for the folder of its documents. Pages that lie in it get all of it. In a
-// viewer, which names the folder of the project file, it must not be one where the reader has his own files: beside or
-// above the project file, elsewhere in his home, or where everybody has some, as in /tmp. Pages of other catalogues get
-// nothing of this one.
+// To be called when a catalogue is opened, for the folder of its documents. Pages that lie in it get all of it, but
+// where everybody has files of his own, as in /tmp, only what everybody may read. In a viewer, which names the folder
+// of the project file, it must not be one where the reader has his own files: beside or above the project file, and
+// elsewhere in his home. Pages of other catalogues get nothing of this one.
 void ServeDocumentFolder(const QString &folder, const QString &projectFolder = {});
 // Whether browsers get nothing else from where a document lies. A plain one shows its pictures when it is opened as a
 // file.

@@ -14,6 +14,7 @@
 #include <QProcess>
 #include <QTcpSocket>
 
+#include <sys/stat.h>
 #include <unistd.h>
 
 namespace
@@ -185,9 +186,40 @@ TEST_F(DocServer, PagesOfAMediumUnpackedIntoTheHomeGetNothingElse)
         EXPECT_TRUE(Ask(page, "GET").startsWith("HTTP/1.1 200"));
         EXPECT_EQ(Ask(QString(page).replace("manual.htm"_L1, "id_rsa"_L1), "GET").startsWith("HTTP/1.1 404"), isHome);
     }
-    ServeDocumentFolder(PathMap::FromNative(u"/var"_s), dir.Path());
-    for (const QString &page : {u"/tmp/manual.htm"_s, u"/var/tmp/manual.htm"_s})
-        EXPECT_TRUE(IsServedAlone(PathMap::FromNative(page)));
+}
+
+// As in /tmp, or in a share where each may delete only what is his.
+TEST_F(DocServer, PagesInAFolderForAllGetOnlyWhatEverybodyMayRead)
+{
+    const std::pair<QString, int> files[] = {{u"manual.htm"_s, 0644},
+                                             {u"pictures/a.png"_s, 0644},
+                                             {u"krb5cc_1000"_s, 0600},
+                                             {u"own/key.txt"_s, 0644},
+                                             {u"private.htm"_s, 0600}};
+    for (const auto &[name, rights] : files) {
+        const QString file = PathMap::ToNative(dir.Write(u"docs/all/"_s + name));
+        chmod(QFile::encodeName(file).constData(), mode_t(rights));
+    }
+    for (const auto &[name, rights] : {std::pair("", 0755),
+                                       {"/docs", 0755},
+                                       {"/docs/all", 01777},
+                                       {"/docs/all/pictures", 0755},
+                                       {"/docs/all/own", 0700}})
+        chmod((QFile::encodeName(dir.Native()) + name).constData(), mode_t(rights));
+    for (const QString &documents : {u"docs"_s, u"docs\\all"_s}) {
+        ServeDocumentFolder({});
+        ServeDocumentFolder(dir.Path(documents), dir.Path(u"medium"_s));
+        const QString page = BuildDocServerUrl(dir.Path(u"docs\\all\\manual.htm"_s));
+        const auto isServed = [&](const QString &name) {
+            return Ask(QString(page).replace("manual.htm"_L1, name), "GET").startsWith("HTTP/1.1 200");
+        };
+        EXPECT_TRUE(isServed(u"manual.htm"_s));
+        EXPECT_TRUE(isServed(u"pictures/a.png"_s));
+        for (const QString &name : {u"krb5cc_1000"_s, u"own/key.txt"_s, u"private.htm"_s})
+            EXPECT_FALSE(isServed(name)) << qPrintable(name);
+        const QString own = BuildDocServerUrl(dir.Path(u"docs\\all\\private.htm"_s)); // that the reader has opened
+        EXPECT_TRUE(Ask(own, "GET").startsWith("HTTP/1.1 200"));
+    }
 }
 
 // A page stays open in the browser, and its scripts with it.
