@@ -419,12 +419,16 @@ TEST_F(MediaTest, InstallersManualsAndIconsTravelAlong)
     manuals.SetText(u"DE"_s, folder.Write(u"far/manual.pdf"_s));
     manuals.SetText(u"EN"_s, source.folder.Write(u"manuals/en.pdf"_s));
     manuals.SetText(u"FR"_s, folder.Write(u".private/manual.pdf"_s));
+    manuals.SetText(u"IT"_s, source.folder.Write(u"Vak.exe"_s, "a stranger's"));
+    source.config.Write(Setting<QStringList>{u"INSTALL\\AVAILLANG"_s}, {u"DE"_s, u"EN"_s, u"FR"_s, u"IT"_s});
     source.config.WriteMultiSprache(u"INSTALL\\USERDOCU"_s, manuals);
     const QString iconKey = u"PELMAR\\DefaultIcons\\Bauteil"_s;
     source.config.WriteFileName(iconKey, folder.Write(u"far/part.png"_s));
     source.config.WriteBoolAttribute(iconKey, u"IsStandard"_s, false);
     EXPECT_TRUE(Create());
     EXPECT_EQ(report.messages.filter(u"[E]"_s).size(), 2); // the missing one, and what is private
+    EXPECT_EQ(folder.Read(u"medium/Vak.exe"_s), "x");
+    EXPECT_EQ(folder.Read(u"medium/Vak_2.exe"_s), "a stranger's");
 
     TVakConfigExe medium;
     medium.SetMainConfigFile(order.targetFolder + u"\\Vak.cvk"_s, true);

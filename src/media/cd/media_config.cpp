@@ -30,12 +30,14 @@ void ReportFile(RunReport &report, const QString &message, const QString &file)
     report.Message(WideFormatText(TranslateWideText(message), {PathMap::ToNative(file)}), mlError);
 }
 
-bool CopyReported(TVakConfig &source, const QString &file, const QString &copy, RunReport &report)
+// Returns the name of the copy, which takes the place of nothing: a stranger's can be named like the viewer. Empty,
+// with a message, when there is none.
+QString CopyReported(TVakConfig &source, const QString &file, const QString &place, RunReport &report)
 {
-    if (CanTakeAlong(source, file) && UniCopyFile(file, copy, false))
-        return true;
-    report.Message(GetLeftBehindText(source, file), mlError);
-    return false;
+    const QString copy = TakeAlong(source, file, UniExtractFileDir(place));
+    if (copy.isEmpty())
+        report.Message(GetLeftBehindText(source, file), mlError);
+    return copy;
 }
 
 // On the way down from the standard configuration one does not find what only the variant has.
@@ -264,11 +266,11 @@ void CopyExternalInstallers(const QString &targetFolder, TVakConfig &source, TVa
     installers.LoadFromConfig(source);
     for (int i = installers.Count() - 1; i >= 0; --i) {
         QString &program = installers.Items(i)->InstallExe;
-        const QString copy = GetPlaceOnMedium(program, source, targetFolder, u"ExtInstaller\\"_s + QString::number(i));
+        const QString place = GetPlaceOnMedium(program, source, targetFolder, u"ExtInstaller\\"_s + QString::number(i));
         if (!IsExistingFile(program)) {
             ReportFile(report, u"!!Datei %s nicht gefunden!"_s, program);
             installers.Delete(i);
-        } else if (CopyReported(source, program, copy, report)) {
+        } else if (const QString copy = CopyReported(source, program, place, report); !copy.isEmpty()) {
             program = copy;
         }
     }
@@ -285,20 +287,18 @@ void CopyUserDocuments(const QString &targetFolder, TVakConfig &source, TVakConf
     documents.SetFileMode(true);
     const QStringList available = source.GetAvailableLanguages();
     bool isTold = false;
-    QMap<QString, bool> files; // and whether they were copied: several languages can share one
+    QMap<QString, QString> copies; // several languages can share one
     for (const QString &language : documents.GetLanguages()) {
         const QString file = source.ExpandFileName(userDocumentsKey, documents.GetText(language));
         if (file.isEmpty() || !available.contains(language))
             continue;
         if (!std::exchange(isTold, true))
             report.Message(TranslateWideText(u"!!Zusatzdokumentation wird kopiert"_s));
-        const QString copy = GetPlaceOnMedium(file, source, targetFolder, u"HB"_s);
-        if (!files.contains(file)) {
-            if (!IsExistingFile(file))
-                ReportFile(report, u"!!Datei %s existiert nicht"_s, file);
-            files[file] = IsExistingFile(file) && CopyReported(source, file, copy, report);
-        }
-        if (files[file])
+        if (!IsExistingFile(file) && !copies.contains(file))
+            ReportFile(report, u"!!Datei %s existiert nicht"_s, file);
+        else if (!copies.contains(file))
+            copies[file] = CopyReported(source, file, GetPlaceOnMedium(file, source, targetFolder, u"HB"_s), report);
+        if (const QString copy = copies[file]; !copy.isEmpty())
             documents.SetText(language, copy);
     }
     if (isTold)
