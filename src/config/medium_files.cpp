@@ -6,6 +6,7 @@
 #include "base/translation.h"
 #include "config/program_settings.h"
 #include "config/user_folder.h"
+#include "config/viewer_programs.h"
 
 #include <QDirIterator>
 
@@ -14,7 +15,7 @@
 
 namespace
 {
-// Its values have the paths as their names.
+// Its values have the native places as their names.
 const QString chosenPathsKey = Settings::registryKey + u"\\ChosenPaths"_s;
 
 // Copies to a path below an open folder.
@@ -106,18 +107,36 @@ bool CopyToCDOrigin(IVakConfigNat &config, const QString &key)
     return true;
 }
 
-QString ReadChosenPath(IVakConfigNat &config, const QString &key)
+bool IsChosenPath(const QString &path)
 {
-    const QString path = config.ReadFileName(key);
-    return RegReadTextDef(RegistryStore::CurrentUser, chosenPathsKey, path).isEmpty() ? QString() : path;
+    const auto isOwn = [&](ViewerMode mode) { return path == ViewerProgramByMode(mode, {}); };
+    return std::ranges::any_of(std::array{vmDesktop, vmCatalogue, vmTablet}, isOwn) ||
+           !RegReadTextDef(RegistryStore::CurrentUser, chosenPathsKey, PathMap::FollowLinks(path)).isEmpty();
 }
 
-void WriteChosenPath(IVakConfigNat &config, const QString &key, const QString &path)
+void ChoosePath(const QString &path)
 {
-    if (path.isEmpty())
-        return;
-    config.WriteFileName(key, path);
-    RegWriteText(RegistryStore::CurrentUser, chosenPathsKey, config.ExpandFileName(key, path), u"1"_s);
+    if (!IsChosenPath(path))
+        RegWriteText(RegistryStore::CurrentUser, chosenPathsKey, PathMap::FollowLinks(path), u"1"_s);
+}
+
+bool ConfirmPaths(const QList<PathChoice> &choices)
+{
+    QStringList lines;
+    for (const PathChoice &choice : choices) {
+        if (choice.path == choice.named && !IsChosenPath(choice.path))
+            lines << TranslateText(choice.caption) + u": "_s + PathMap::FollowLinks(choice.path);
+    }
+    const QString question =
+        TranslateText(u"!!Die Projektdatei nennt, was Sie auf diesem Computer noch nicht selbst gewählt haben:"_s) +
+        u"\r\n\r\n"_s + lines.join(u"\r\n"_s) + u"\r\n\r\n"_s +
+        TranslateText(u"!!Stammt sie von jemand anderem, so kann sie auf Ihre eigenen Dateien führen: In den Ordner "
+                      "wird geschrieben, und alles neben einem Viewer geht mit. Wollen Sie das verwenden?"_s);
+    if (!lines.isEmpty() && !ConfirmLoss(question))
+        return false;
+    for (const PathChoice &choice : choices)
+        ChoosePath(choice.path);
+    return true;
 }
 
 bool IsPrivate(IVakConfigNat &config, const QString &path)

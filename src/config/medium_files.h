@@ -29,11 +29,19 @@ private:
 // What a medium gets of the files that the settings name.
 
 // The viewers that go along, and the folders in which authors publish. All that lies beside a viewer is copied, and it
-// can be started, but a catalogue can come from anybody: what it names counts only for who has chosen it himself, on
-// this computer. Empty for all others.
-QString ReadChosenPath(IVakConfigNat &config, const QString &key);
-// To be called for what the user has chosen. An empty path changes nothing.
-void WriteChosenPath(IVakConfigNat &config, const QString &key, const QString &path);
+// can be started, but a project file can come from anybody: what it names counts only for who has chosen that place
+// himself, on this computer. The program's own viewers need no choice.
+bool IsChosenPath(const QString &path);
+void ChoosePath(const QString &path);
+
+struct PathChoice {
+    QString caption; // marked
+    QString path;    // what is to be used
+    QString named;   // what the project file names there
+};
+// To be called before such paths are used: what the user has entered himself is his choice, and he is asked once for
+// all that he has only found there. False when he does not want it.
+bool ConfirmPaths(const QList<PathChoice> &choices);
 // Whether a path leads to something hidden outside of the catalogue's folder, or to what users of any catalogue have
 // entered and set. A stranger's catalogue can name the keys and settings of whoever publishes it.
 bool IsPrivate(IVakConfigNat &config, const QString &path);

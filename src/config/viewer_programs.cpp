@@ -4,7 +4,6 @@
 #include "base/translation.h"
 #include "base/user_interaction.h"
 #include "base/wide_text.h"
-#include "config/medium_files.h"
 
 QString ViewerProgramByMode(int mode, const QString &customPath)
 {
@@ -15,14 +14,13 @@ QString ViewerProgramByMode(int mode, const QString &customPath)
 
 int GetViewerProgramMode(IVakConfigNat &config, const QString &key, QString &programPath, int usual)
 {
-    programPath = ReadChosenPath(config, key);
-    const QString named = config.ReadFileName(key);
+    programPath = config.ReadFileName(key);
     const int mode = config.ReadInteger(key + u"\\Mode"_s, -1);
-    if (named.isEmpty() && (mode == -1 || mode == vmCustom))
+    if (programPath.isEmpty() && (mode == -1 || mode == vmCustom))
         return usual;
     if (mode != -1)
         return mode;
-    return UpperCaseText(named) == UpperCaseText(ViewerProgramByMode(vmDesktop, {})) ? vmDesktop : vmCustom;
+    return UpperCaseText(programPath) == UpperCaseText(ViewerProgramByMode(vmDesktop, {})) ? vmDesktop : vmCustom;
 }
 
 bool IsOldPluginDll(const QString &fileName)

@@ -15,7 +15,7 @@ enum ViewerMode {
 // customPath is the program of vmCustom, and of modes that do not exist.
 QString ViewerProgramByMode(int mode, const QString &customPath);
 // Reads the setting; older projects keep only the program. Until the author chooses one it is the usual one.
-// programPath is that of vmCustom, whatever the mode; empty when only others have chosen it.
+// programPath is that of vmCustom, whatever the mode.
 int GetViewerProgramMode(IVakConfigNat &config, const QString &key, QString &programPath, int usual = vmCustom);
 
 // The libraries for viewers before version 5, whose place the new ones take. Those with languages stay.

@@ -3,7 +3,9 @@
 
 #include "base/file_system.h"
 #include "base/host_services.h"
+#include "base/path_map.h"
 #include "config/config_store.h"
+#include "support/scripted_user.h"
 #include "support/stored_temp_dir.h"
 #include "support/test_report.h"
 
@@ -68,19 +70,22 @@ TEST(MediaSettings, PutFilesOntoTheMedium)
 }
 
 // It can come from anybody.
-TEST(MediaSettings, NameNoViewersAndFoldersThatTheirUserHasNotChosen)
+TEST(MediaSettings, NameViewersAndFoldersThatTheirUserConfirmsOnce)
 {
     const StoredTempDir dir;
-    TVakConfigNat config;
-    config.SetMainConfigFile(dir.Write(u"catalogue/main.cvk"_s, "<CORVANE/>"), true);
-    const QString key = u"VIEWER\\Program"_s;
-    for (const QString &path : {dir.Path(u"catalogue\\viewer\\Vak.exe"_s), dir.Path(u"viewer\\Vak.exe"_s)}) {
-        config.WriteFileName(key, path);
-        EXPECT_EQ(ReadChosenPath(config, key), QString());
-        WriteChosenPath(config, key, path);
-        WriteChosenPath(config, key, {});
-        EXPECT_EQ(ReadChosenPath(config, key), path);
-    }
+    const QString folder = dir.Path(u"out"_s), viewer = dir.Write(u"viewer/Vak.exe"_s);
+    ASSERT_TRUE(QFile::link(dir.Native(u"home"_s), PathMap::ToNative(folder)));
+    ScriptedUser user;
+    const auto confirm = [&](const QString &entered) {
+        return ConfirmPaths({{u"!!Ausgabeverzeichnis"_s, entered, folder}, {u"!!Viewer"_s, viewer, viewer}});
+    };
+    user.Expect(dir.Native(u"home"_s) + u"\r\n"_s, mbNo); // where the link leads
+    EXPECT_FALSE(confirm(folder));
+    EXPECT_FALSE(IsChosenPath(folder) || IsChosenPath(viewer));
+    user.Expect(u"Viewer: "_s + PathMap::ToNative(viewer), mbYes);
+    EXPECT_TRUE(confirm(dir.Path(u"own"_s)));
+    EXPECT_TRUE(IsChosenPath(dir.Path(u"own\\"_s)) && IsChosenPath(viewer) && !IsChosenPath(folder));
+    EXPECT_TRUE(confirm(dir.Path(u"own"_s))); // without a question
 }
 
 // Whoever shares the folder can exchange what lies in it while an update is copied.

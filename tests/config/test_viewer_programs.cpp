@@ -2,7 +2,6 @@
 
 #include "base/file_system.h"
 #include "config/config_facade.h"
-#include "config/medium_files.h"
 #include "support/stored_temp_dir.h"
 
 #include <gtest/gtest.h>
@@ -24,7 +23,7 @@ TEST(ViewerPrograms, KeepTheirModeAlsoInOlderProjects)
                  {u"C:\\Other\\Vak.exe"_s, vmTablet, vmTablet}};
     for (const auto &c : cases) {
         config.DeleteKey(key);
-        WriteChosenPath(config, key, c.program);
+        config.WriteFileName(key, c.program);
         if (c.stored != -2)
             config.WriteInteger(key + u"\\Mode"_s, c.stored);
         QString program;

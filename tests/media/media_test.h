@@ -1,5 +1,6 @@
 #pragma once
 
+#include "config/medium_files.h"
 #include "media/cd/media_creator.h"
 #include "media/cd/medium_folder.h"
 
@@ -19,6 +20,8 @@ protected:
         order.cdViewer = folder.Write(u"cd/Vak.exe"_s);
         order.tabletViewer = folder.Write(u"tablet/RAVovodi.exe"_s, "#!/bin/sh\nexit 0\n");
         QFile::setPermissions(folder.Native(u"tablet/RAVovodi.exe"_s), QFile::ReadOwner | QFile::ExeOwner);
+        ChoosePath(order.cdViewer);
+        ChoosePath(order.tabletViewer);
     }
 
     bool Create()

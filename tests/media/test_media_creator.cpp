@@ -221,21 +221,23 @@ TEST_F(MediaTest, FoldersOfTheCatalogueAndOfViewersAreRefused)
     EXPECT_TRUE(Create());
 }
 
-// A stranger's catalogue can name one, and bring it.
-TEST_F(MediaTest, StartsOnlyTheViewerThatItsAuthorHasChosen)
+// A stranger's catalogue can name one, and bring it. Another one in its place would be as wrong.
+TEST_F(MediaTest, HasOnlyTheViewerThatItsAuthorHasChosen)
 {
     const QByteArray program = "#!/bin/sh\ntouch '" + QFile::encodeName(folder.Native(u"started"_s)) + "'\n";
     const QString viewer = source.folder.Write(u"viewer/RAVovodi.exe"_s, program);
     QFile::setPermissions(PathMap::ToNative(viewer), QFile::ReadOwner | QFile::ExeOwner);
     order.exportType = Tablet;
+    ASSERT_TRUE(Create());
+    folder.Write(u"medium/Doku/former"_s);
+    source.config.WriteFileName(Settings::tabletViewerKey, viewer);
+    order.tabletViewer = LoadMediaOrder(source.config, Tablet, {}).tabletViewer;
     for (const bool isChosen : {false, true}) {
-        source.config.WriteFileName(Settings::tabletViewerKey, viewer);
         if (isChosen)
-            WriteChosenPath(source.config, Settings::tabletViewerKey, viewer);
-        order.tabletViewer = LoadMediaOrder(source.config, Tablet, {}).tabletViewer;
-        EXPECT_EQ(order.tabletViewer == viewer, isChosen);
-        EXPECT_TRUE(Create()) << qPrintable(Problems());
+            ChoosePath(viewer);
+        EXPECT_EQ(Create(), isChosen) << qPrintable(Problems());
         EXPECT_EQ(QFile::exists(folder.Native(u"started"_s)), isChosen);
+        EXPECT_EQ(QFile::exists(folder.Native(u"medium/Doku/former"_s)), !isChosen);
         EXPECT_EQ(Problems().contains(u"noch nicht selbst gewählt"_s), !isChosen);
     }
 }
@@ -513,7 +515,7 @@ TEST_F(MediaTest, MediaForTrainingAreInstalledUnderTheirName)
 TEST_F(MediaTest, ABatchTakesTheAuthorsSettingsAndAsksNothing)
 {
     const QString viewerKey = Settings::cdViewerKey;
-    WriteChosenPath(source.config, viewerKey, order.cdViewer);
+    source.config.WriteFileName(viewerKey, order.cdViewer);
     source.config.Write(Settings::mediaHasPassword.Of(GetExportTypeKey(CD)), true);
     source.config.WriteString(GetExportTypeKey(CD) + u"\\Password"_s, u"geheim"_s);
     source.AddFilter(StructureTable, u"S_VKNOTEN"_s, u"HL.20"_s); // the author has looked at one machine

@@ -20,7 +20,8 @@ class MediaWizard : public WizardTest
 protected:
     MediaWizard()
     {
-        WriteChosenPath(config, Settings::cdViewerKey, folder.Write(u"cd/Vak.exe"_s));
+        config.WriteFileName(Settings::cdViewerKey, folder.Write(u"cd/Vak.exe"_s));
+        ChoosePath(folder.Path(u"cd\\Vak.exe"_s));
         config.Write(Settings::severalRootNodes, true);
         WriteStrukturRootNodes(config, {{u"HL.20"_s}, {u"HL.25"_s}});
     }
@@ -103,9 +104,15 @@ TEST_F(MediaWizard, TellsWhatIsMissingBeforeAnythingIsWritten)
 TEST_F(MediaWizard, AsksBeforeItReplacesOrStops)
 {
     folder.Write(u"medium/Vak.exe"_s, "former");
-    WriteChosenPath(config, Settings::mediaFolder.Of(GetExportTypeKey(CD)).key, folder.Path(u"medium"_s));
+    config.Write(Settings::mediaFolder.Of(GetExportTypeKey(CD)), folder.Path(u"medium"_s));
     ScriptedUser user;
     WhenModal([&](QDialog &wizard) {
+        GoTo(wizard, u"tshDateiWahl"_s);
+        const QString named = u"Ausgabeverzeichnis: "_s + folder.Native(u"medium"_s);
+        user.Expect(named, mbNo);
+        Click(wizard, u"btnWeiter"_s);
+        EXPECT_EQ(Page(wizard), u"tshDateiWahl"_s);
+        user.Expect(named, mbYes);
         GoTo(wizard, u"tshOtherSettings"_s);
         user.Expect(u"überschreiben"_s, mbNo);
         Click(wizard, u"btnStarten"_s);
@@ -125,7 +132,8 @@ TEST_F(MediaWizard, AsksBeforeItReplacesOrStops)
 
 TEST_F(MediaWizard, AsksBeforeTheNextMediaNoLongerBelongToTheEarlierOnes)
 {
-    WriteChosenPath(config, Settings::mediaFolder.Of(GetExportTypeKey(CD)).key, folder.Path(u"medium"_s));
+    config.Write(Settings::mediaFolder.Of(GetExportTypeKey(CD)), folder.Path(u"medium"_s));
+    ChoosePath(folder.Path(u"medium"_s));
     ScriptedUser user;
     WhenModal([&](QDialog &wizard) {
         const QString question = u"Kennung trotzdem geändert"_s;
@@ -180,7 +188,8 @@ TEST_F(MediaWizard, OffersToDeleteTheFormerMediumWhereThereIsNoRoomForBoth)
     TestReport report;
     ASSERT_TRUE(ExportCDBatch(database, {folder.Native(u"medium"_s), u"HL.20"_s, {}, {}, {}, {}}, report));
     folder.Write(u"medium/Doku/former"_s);
-    WriteChosenPath(config, Settings::mediaFolder.Of(GetExportTypeKey(CD)).key, medium);
+    config.Write(Settings::mediaFolder.Of(GetExportTypeKey(CD)), medium);
+    ChoosePath(medium);
     ScriptedUser user;
     for (const TMsgDlgBtn answer : {mbNo, mbYes}) {
         WhenModal([&](QDialog &wizard) {

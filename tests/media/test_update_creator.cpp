@@ -33,6 +33,7 @@ protected:
         order.medium = {.nodes = {{u"0"_s}}, .cdViewer = folder.Write(u"viewer/Vak.exe"_s), .allMaterials = true};
         order.reference = folder.Path(u"medium\\Vak.cvk"_s);
         updates.Folder = folder.Path(u"updates"_s);
+        ChoosePath(order.medium.cdViewer);
     }
 
     void MakeMedium(const QString &name = u"medium"_s)

@@ -25,6 +25,7 @@ protected:
         MediaOrder medium{.targetFolder = folder.Path(u"medium"_s), .cdViewer = folder.Write(u"cd/Vak.exe"_s)};
         medium.nodes = {{u"0"_s}};
         medium.identifier = u"MEDIUM"_s;
+        ChoosePath(medium.cdViewer);
         TestReport report;
         EXPECT_TRUE(TBrannokCDCreator(medium, database, report).ExportCD());
     }
@@ -112,10 +113,15 @@ TEST_F(UpdateWizard, KeepsTheListAndPublishesDataAndPrices)
 
 TEST_F(UpdateWizard, AsksBeforeItStops)
 {
-    WriteChosenPath(config, Settings::updateFolderKey, folder.Path(u"updates"_s));
+    config.WriteFileName(Settings::updateFolderKey, folder.Path(u"updates"_s));
     SaveUpdateOrder({.reference = folder.Path(u"medium\\Vak.cvk"_s)}, config);
     ScriptedUser user;
     WhenModal([&](QDialog &wizard) {
+        const QString named = u"Downloadverzeichnis: "_s + folder.Native(u"updates"_s);
+        user.Expect(named, mbNo); // it stands in the project file, which can come from anybody
+        Click(wizard, u"btnOk"_s);
+        EXPECT_FALSE(QFile::exists(folder.Native(u"updates"_s)));
+        user.Expect(named, mbYes);
         user.Enter(u"Datenupdate"_s);
         Click(wizard, u"miNew"_s);
         GoTo(wizard, u"tshMethode"_s);
@@ -137,7 +143,7 @@ TEST_F(UpdateWizard, LeavesAListThatItCannotRead)
     const QByteArray foreign = "1\t2\t3\t4\t5\t6\t7\t8\r\n00001\tKAT\t20260131\t\t..\\.xsessionrc\tN\tD\t\r\n";
     for (const QByteArray &list : {"<html>"_ba, foreign}) {
         folder.Write(u"updates/update.txt"_s, list);
-        WriteChosenPath(config, Settings::updateFolderKey, folder.Path(u"updates"_s));
+        config.WriteFileName(Settings::updateFolderKey, folder.Path(u"updates"_s));
         ScriptedUser user;
         user.Expect(u"falsches Format"_s);
         WhenModal([&](QDialog &wizard) {

@@ -79,6 +79,7 @@ bool TVakStandardCDCreator::ExportCD()
 
 bool TVakStandardCDCreator::RunSteps()
 {
+    m_hasFormerMedium = IsMedium(m_order.targetFolder);
     if (const QString problem = FindFolderProblem(m_order, m_config); !problem.isEmpty()) {
         m_report.Message(problem, mlError);
         return false;
@@ -109,7 +110,6 @@ bool TVakStandardCDCreator::RunSteps()
     }
     const auto tidyUp = qScopeGuard([&] { FileLock::DeleteCompanion(note); });
     m_begin = ContentTime::Next(m_source);
-    m_hasFormerMedium = IsMedium(folder);
     if (m_order.deletesFormer || IsMediumUnfinished(folder))
         NewMedium::DeleteFormer(folder, ListMediumParts(m_order));
     return MakeBeside();
@@ -192,26 +192,20 @@ void TVakStandardCDCreator::LogOutcome(bool isComplete)
 
 bool TVakStandardCDCreator::CheckViewer(const QString &program)
 {
-    if (IsExistingFile(program))
-        return true;
-    m_report.Message(TranslateWideText(u"!!Viewer nicht im angegebenen Verzeichnis gefunden!"_s), mlError);
-    m_report.Message(TranslateWideText(u"!!Bitte überprüfen Sie Ihre Angaben im Viewerverzeichnis"_s));
-    return false;
-}
-
-void TVakStandardCDCreator::TellOfIgnoredViewers()
-{
-    for (const auto &[isUsed, key] : {std::pair(m_order.GetType().hasCDViewer, Settings::cdViewerKey),
-                                      std::pair(m_order.GetType().hasTabletViewer, Settings::tabletViewerKey)}) {
-        QString program;
-        if (isUsed && GetViewerProgramMode(m_config, key, program, vmDesktop) == vmCustom && program.isEmpty())
-            m_report.Message(
-                WideFormatText(TranslateWideText(u"!!Der Viewer %s geht nicht mit, sondern der übliche. Der Katalog "
-                                                 "nennt ihn, aber Sie haben ihn auf diesem Computer noch nicht selbst "
-                                                 "gewählt."_s),
-                               {PathMap::ToNative(m_config.ReadFileName(key))}),
-                mlWarning);
+    if (!IsExistingFile(program)) {
+        m_report.Message(TranslateWideText(u"!!Viewer nicht im angegebenen Verzeichnis gefunden!"_s), mlError);
+        m_report.Message(TranslateWideText(u"!!Bitte überprüfen Sie Ihre Angaben im Viewerverzeichnis"_s));
+        return false;
     }
+    if (IsChosenPath(program))
+        return true;
+    m_report.Message(
+        WideFormatText(TranslateWideText(u"!!Die Projektdatei nennt den Viewer %s, aber Sie haben ihn auf diesem "
+                                         "Computer noch nicht selbst gewählt. Bestätigen Sie ihn einmal in \"Katalog "
+                                         "erstellen...\", auf der Seite \"Pfade auswählen...\"."_s),
+                       {PathMap::FollowLinks(program)}),
+        mlError);
+    return false;
 }
 
 bool TVakStandardCDCreator::CopyViewerFiles()
@@ -324,7 +318,6 @@ bool TVakStandardCDCreator::CopyConfiguration()
 {
     ShowStep(m_report, u"!!Konfiguration wird kopiert"_s, u"!!Konfiguration:"_s);
     const QScopedValueRollback readVariant(m_config.ReadVariant, m_order.variant);
-    TellOfIgnoredViewers();
     if (IsExistingFile(GetConfigFile()) && !UniDeleteFile(GetConfigFile()))
         throw EFCreateError(GetConfigFile());
     // The reference can be another author's.

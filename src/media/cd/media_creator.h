@@ -69,7 +69,6 @@ private:
     bool MakeBeside();
     void LogOutcome(bool isComplete);
     bool CheckViewer(const QString &program);
-    void TellOfIgnoredViewers();
     bool CopyViewer(const QString &program, QStringList exclusions, const QString &startText);
     void ReportOutdatedPlugins(const QStringList &files);
     bool CopyPluginData();

@@ -3,7 +3,6 @@
 #include "base/file_system.h"
 #include "base/path_map.h"
 #include "base/translation.h"
-#include "config/medium_files.h"
 #include "config/program_settings.h"
 #include "config/viewer_programs.h"
 #include "db/database_setup.h"
@@ -31,7 +30,7 @@ QString ReadProgram(TVakConfig &config, const QString &key, ViewerMode usual)
 {
     QString program;
     const int mode = GetViewerProgramMode(config, key, program, usual);
-    return ViewerProgramByMode(mode == vmCustom && program.isEmpty() ? usual : mode, program);
+    return ViewerProgramByMode(mode, program);
 }
 
 // Folders without content are in nobody's way.
@@ -94,7 +93,7 @@ MediaOrder LoadMediaOrder(TVakConfig &config, int exportType, const QString &var
     const QString &key = order.GetType().settingsKey;
     const auto read = [&](const auto &setting) { return config.Read(setting.Of(key)); };
 
-    order.targetFolder = StripTrailingDelimiters(ReadChosenPath(config, Settings::mediaFolder.Of(key).key));
+    order.targetFolder = StripTrailingDelimiters(read(Settings::mediaFolder));
     order.nodes = ReadStrukturRootNodes(config);
     order.start.LoadFromConfig(config, config.GetDokuLanguage());
     order.cdViewer = ReadProgram(config, Settings::cdViewerKey, vmDesktop);
@@ -123,7 +122,7 @@ void SaveMediaOrder(const MediaOrder &order, TVakConfig &config)
         config.Write(setting.Of(type.settingsKey), value);
     };
     ConfigCache cache(config);
-    WriteChosenPath(config, Settings::mediaFolder.Of(type.settingsKey).key, order.targetFolder);
+    write(Settings::mediaFolder, order.targetFolder);
     config.Write(Settings::cdViewerProgram, order.cdViewer);
     config.Write(Settings::tabletViewerProgram, order.tabletViewer);
     config.Write(Settings::hasIdentifier, !order.identifier.isEmpty());

@@ -20,7 +20,6 @@
 
 #include <QButtonGroup>
 #include <QGroupBox>
-#include <QLineEdit>
 #include <QRadioButton>
 #include <QScopedValueRollback>
 
@@ -166,7 +165,6 @@ void TFormMakeCD::LoadSettings(const QString &variant)
     m_cdViewerBox->setVisible(type.hasCDViewer);
     m_tabletViewerBox->setVisible(type.hasTabletViewer);
     m_folder->SetValue(order.targetFolder);
-    m_folder->GetLine().setPlaceholderText(PathMap::ToNative(config.Read(Settings::mediaFolder.Of(type.settingsKey))));
     m_options->Show(order, config);
     m_hasAddresses = config.Read(selectAddresses);
     for (TFormBestAdrGrid *addresses : {m_recipients, m_senders}) {
@@ -278,13 +276,20 @@ bool TFormMakeCD::CheckFolderPage()
     for (const auto &[isUsed, program] : {std::pair(order.GetType().hasCDViewer, order.cdViewer),
                                           std::pair(order.GetType().hasTabletViewer, order.tabletViewer)}) {
         if (isUsed && !IsExistingFile(program)) {
-            ShowErrorMessage(program.isEmpty() ? TranslateText(u"!!Bitte wählen Sie einen gültigen Dateinamen"_s)
-                                               : WideFormatText(TranslateText(u"!!Datei %s nicht gefunden!"_s),
-                                                                {PathMap::ToNative(program)}));
+            ShowErrorMessage(
+                WideFormatText(TranslateText(u"!!Datei %s nicht gefunden!"_s), {PathMap::ToNative(program)}));
             return false;
         }
     }
-    return !order.GetType().hasCDViewer || CheckViewerVersion(order.cdViewer, GetApplicationExeName()) == mbOK;
+    if (order.GetType().hasCDViewer && CheckViewerVersion(order.cdViewer, GetApplicationExeName()) != mbOK)
+        return false;
+    const QString named = LoadMediaOrder(GetConfig(), order.exportType, order.variant).targetFolder;
+    QList<PathChoice> choices = {{u"!!Ausgabeverzeichnis"_s, order.targetFolder, named}};
+    if (order.GetType().hasCDViewer)
+        choices << m_cdViewer->GetChoice(u"!!Viewer"_s);
+    if (order.GetType().hasTabletViewer)
+        choices << m_tabletViewer->GetChoice(u"!!Tablet Viewer"_s);
+    return ConfirmPaths(choices);
 }
 
 // The run

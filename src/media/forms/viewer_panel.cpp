@@ -3,12 +3,9 @@
 #include "ui/form_helpers.h"
 #include "ui/value_edits.h"
 
-#include "base/path_map.h"
 #include "config/config_facade.h"
-#include "config/medium_files.h"
 
 #include <QButtonGroup>
-#include <QLineEdit>
 #include <QRadioButton>
 
 TFormDlgSelectViewerPanel::TFormDlgSelectViewerPanel(QObject *owner)
@@ -91,7 +88,7 @@ QString TFormDlgSelectViewerPanel::GetViewerProgram() const
 void TFormDlgSelectViewerPanel::LoadViewerSetting(const QString &key)
 {
     const int mode = GetViewerProgramMode(GetConfig(), key, m_customProgram, m_offered.first());
-    m_program->GetLine().setPlaceholderText(PathMap::ToNative(GetConfig().ReadFileName(key))); // a colleague's choice
+    m_namedProgram = m_customProgram;
     m_modes->button(m_offered.contains(mode) ? mode : m_offered.first())->setChecked(true);
     ShowProgram();
 }
@@ -100,7 +97,7 @@ void TFormDlgSelectViewerPanel::SaveViewerSetting(const QString &key)
 {
     TVakConfig &config = GetConfig();
     ConfigCache cache(config);
-    WriteChosenPath(config, key, m_customProgram);
+    config.WriteFileName(key, m_customProgram);
     config.WriteInteger(key + "\\Mode"_L1, GetMode());
     cache.Finish();
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "config/medium_files.h"
 #include "config/viewer_programs.h"
 #include "ui/vak_form.h"
 
@@ -23,6 +24,7 @@ public:
     void LoadViewerSetting(const QString &key);
     void SaveViewerSetting(const QString &key);
     QString GetViewerProgram() const;
+    PathChoice GetChoice(const QString &caption) const { return {caption, GetViewerProgram(), m_namedProgram}; }
 
 private:
     int GetMode() const;
@@ -32,4 +34,5 @@ private:
     PathEdit *const m_program;
     QList<ViewerMode> m_offered;
     QString m_customProgram; // stays while another one is chosen
+    QString m_namedProgram;  // the one in the setting
 };

@@ -20,7 +20,6 @@
 #include "base/path_map.h"
 #include "base/program_launcher.h"
 #include "base/translation.h"
-#include "config/medium_files.h"
 #include "media/updates/update_creator.h"
 #include "media/updates/update_editing.h"
 #include "media/updates/update_server.h"
@@ -29,7 +28,6 @@
 #include <QGroupBox>
 #include <QHeaderView>
 #include <QLabel>
-#include <QLineEdit>
 #include <QRadioButton>
 #include <QScopedValueRollback>
 
@@ -83,6 +81,7 @@ private:
     QWidget *NewSettingsPage();
     void LoadSettings(const QString &variant);
     UpdateOrder GetOrder() const;
+    bool ConfirmFolder();
     bool Save();
     bool SaveUpdates();
     bool CheckSettingsPage();
@@ -155,9 +154,7 @@ TFormUpdateDlg::TFormUpdateDlg(QObject *owner)
     m_startOptions->LoadOptions(u"PELMAR\\Update"_s, false);
     m_startOptions->SelectVariant(config.Read(Settings::updateVariant));
     LoadSettings(m_startOptions->GetSelectedVariant());
-    if (!ReadChosenPath(config, Settings::updateFolderKey).isEmpty())
-        m_folder->SetValue(ReadUpdateFolder(config));
-    m_folder->GetLine().setPlaceholderText(PathMap::ToNative(ReadUpdateFolder(config)));
+    m_folder->SetValue(ReadUpdateFolder(config));
     LoadUpdates();
     AskBeforeLoss([this] { return m_hasChanges; });
     ShowPage(ListPage);
@@ -279,15 +276,30 @@ UpdateOrder TFormUpdateDlg::GetOrder() const
     return order;
 }
 
-// False, with a message, when the list has no place.
+// To be called before anything is written there. Programs also come from the folder of the viewer.
+bool TFormUpdateDlg::ConfirmFolder()
+{
+    const QString named = StripTrailingDelimiters(ReadUpdateFolder(GetConfig()), true);
+    QList<PathChoice> choices = {{u"!!Server - Downloadverzeichnis"_s, m_updates.GetFolder(), named}};
+    if (GetUpdateType() == UpdateTypes::program)
+        choices << m_viewer->GetChoice(u"!!Viewer"_s);
+    return ConfirmPaths(choices);
+}
+
+// False when the list has no place, which the user then knows.
 bool TFormUpdateDlg::Save()
 {
     LoadUpdates(); // the folder may be another one
+    if (!m_updates.Folder.isEmpty() && !ConfirmFolder()) {
+        ShowPage(ListPage);
+        m_folder->setFocus();
+        return false;
+    }
     TVakConfig &config = GetConfig();
     if (!config.IsReadOnly(false)) {
         const UpdateOrder order = GetOrder();
         ConfigCache cache(config);
-        WriteChosenPath(config, Settings::updateFolderKey, m_updates.Folder);
+        config.WriteFileName(Settings::updateFolderKey, m_updates.Folder);
         config.Write(Settings::updateVariant, order.medium.variant);
         SaveUpdateOrder(order, config);
         const QScopedValueRollback writeVariant(config.WriteVariant, order.medium.variant);
@@ -439,6 +451,8 @@ void TFormUpdateDlg::NewUpdate()
         m_folder->setFocus();
         return;
     }
+    if (!ConfirmFolder())
+        return;
     m_updates.MergeOthersChanges();
     ShowUpdates();
     if (AddUpdate(m_updates, GetDbs())) {
