@@ -47,22 +47,25 @@ QString HiddenText(const QString &module)
 // Some of the series that can be opened and whose module fits the mask, as people type them.
 QStringList ReadSeries(TVakDbs &database, const QString &moduleMask)
 {
-    constexpr int anyNumber = 0;
-    TVakRecords products;
-    database.GetRecordsMax(products, u"U_PRODUCTS"_s, {u"P_MODNO"_s}, {moduleMask}, anyNumber);
-    ApplyDisplayFilter(database, u"U_PRODUCTS"_s, products);
     QStringList series;
-    ReadAhead::Run(database, [&] {
-        series.clear();
-        for (const TVakRecord &product : products) {
-            const VersionedKey module = product.GetKey(u"P_MODNO"_s, u"P_MODVER"_s);
-            if (FindStructureNode(database, module).isFound) // media with some of the machines name all of them
-                series << QString(module.number).remove(u'.');
-        }
-    });
+    for (const int enough : {50, 0}) { // all only where none of the first can be opened: people go on typing
+        TVakRecords products;
+        database.GetRecordsMax(products, u"U_PRODUCTS"_s, {u"P_MODNO"_s}, {moduleMask}, enough);
+        ApplyDisplayFilter(database, u"U_PRODUCTS"_s, products);
+        ReadAhead::Run(database, [&] {
+            series.clear();
+            for (const TVakRecord &product : products) {
+                const VersionedKey module = product.GetKey(u"P_MODNO"_s, u"P_MODVER"_s);
+                if (FindStructureNode(database, module).isFound) // media with some of the machines name all of them
+                    series << QString(module.number).remove(u'.');
+            }
+        });
+        if (!series.isEmpty())
+            break;
+    }
     series.removeDuplicates();
     series.sort();
-    return series.mid(0, 8);
+    return series.mid(0, 8); // people read no more
 }
 
 // With the series that people can have meant: those that begin alike, or else any.

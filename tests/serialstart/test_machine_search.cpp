@@ -32,6 +32,17 @@ TEST_F(MachineSearch, AnswersWhatIsTyped)
     }
 }
 
+TEST_F(MachineSearch, NamesTheOnlySeriesOfAMedium)
+{
+    database.DeleteAllRecords(u"U_PRODUCTS"_s);
+    QStringList modules = {u"KM.10"_s};
+    for (int i = 10; i < 70; ++i) // which other media have
+        modules.prepend(u"AB.%1"_s.arg(i));
+    for (const QString &module : std::as_const(modules))
+        Insert(u"U_PRODUCTS"_s, {{u"P_PARID"_s, u"1"_s}, {u"P_KEYID"_s, module}, {u"P_MODNO"_s, module}});
+    EXPECT_TRUE(FindMachine(database, {}).problem.contains(u"zum Beispiel KM10 "_s));
+}
+
 TEST_F(MachineSearch, NeedsAVisibleWayToAStartNode)
 {
     const auto insertNode = [this](const QString &node, const QString &opens, const QString &module,

@@ -10,7 +10,7 @@ class TVakDbs;
 // Quotations and the orders that come of them, with their users and addresses: the tables ORDERTAB, ORDERITEM, USERTAB
 // and ADDRESS, see order_tables.h. Each has one field that names a row.
 
-// An order keeps both sides: what was quoted and what was ordered.
+// What the customer is offered, and what is ordered. Rows that other programs have written can be both.
 enum OrderSide : quint8 { osQuote = 0, osOrder = 1 };
 
 class TVakOrderBaseDatenSatz : public TVakDatenSatz
