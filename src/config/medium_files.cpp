@@ -36,8 +36,6 @@ void CopyBelow(int folder, const QString &path, QFile &from, const QString &targ
 
 void CheckPlacesOfUpdates(IVakConfigNat &config, const QStringList &folders)
 {
-    if (config.GetPelmarIstRunning())
-        return;
     const QString folder = PathMap::FollowLinks(UniExtractFileDir(config.GetMainConfigFile()));
     if (PathMap::IsInside(folder, QDir::homePath()))
         throw CVException(WideFormatText(
@@ -69,8 +67,7 @@ void CheckPlacesOfUpdates(IVakConfigNat &config, const QStringList &folders)
 }
 
 UpdateTarget::UpdateTarget(IVakConfigNat &config)
-    : m_root(config.GetPelmarIstRunning() ? u"/"_s
-                                          : PathMap::FollowLinks(UniExtractFileDir(config.GetMainConfigFile())) + u'/'),
+    : m_root(PathMap::FollowLinks(UniExtractFileDir(config.GetMainConfigFile())) + u'/'),
       m_handle(open(QFile::encodeName(m_root).constData(), O_PATH | O_DIRECTORY | O_CLOEXEC))
 {
     // Somebody can have exchanged the folder itself.
@@ -130,8 +127,8 @@ bool ConfirmPaths(const QList<PathChoice> &choices)
     const QString question =
         TranslateText(u"!!Die Projektdatei nennt, was Sie auf diesem Computer noch nicht selbst gewählt haben:"_s) +
         u"\r\n\r\n"_s + lines.join(u"\r\n"_s) + u"\r\n\r\n"_s +
-        TranslateText(u"!!Stammt sie von jemand anderem, so kann sie auf Ihre eigenen Dateien führen: In den Ordner "
-                      "wird geschrieben, und alles neben einem Viewer geht mit. Wollen Sie das verwenden?"_s);
+        TranslateText(u"!!Stammt sie von jemand anderem, so kann sie auf Ihre eigenen Dateien führen: In Ordner wird "
+                      "geschrieben, und alles neben einem Viewer geht mit. Wollen Sie das verwenden?"_s);
     if (!lines.isEmpty() && !ConfirmLoss(question))
         return false;
     for (const PathChoice &choice : choices)

@@ -3,14 +3,14 @@
 #include "base/run_report.h"
 #include "config/config_native.h"
 
-// To be called before an update, or what follows it, writes in a viewer: only into the folder of the catalogue's
-// project file, which can itself be a link. The settings of a medium and links in it can lead to any other place.
-// Raises CVException for a link below the folder that leads out, for each of the named folders that lies elsewhere, and
-// when the catalogue lies among the files of the user's home. Authors have their data and documents where they like.
+// To be called before an update, or what follows it, writes: only into the folder of the medium's project file, which
+// can itself be a link. The settings of a medium and links in it can lead to any other place, also when it is the
+// reference of an author. Raises CVException for a link below the folder that leads out, for each of the named folders
+// that lies elsewhere, and when the medium lies among the files of the user's home.
 void CheckPlacesOfUpdates(IVakConfigNat &config, const QStringList &folders = {});
 
-// The folder of a catalogue's project file, for the files that an update brings. In a viewer no link leads a copy out
-// of it, also when somebody puts it there meanwhile: the program can have administrator rights.
+// The folder of a medium's project file, for the files that an update brings. No link leads a copy out of it, also when
+// somebody puts it there meanwhile: the program can have administrator rights.
 class UpdateTarget
 {
 public:
@@ -22,7 +22,7 @@ public:
     void CopyFile(const QString &source, const QString &target, RunReport &report = RunReport::None()) const;
 
 private:
-    const QString m_root; // native, with "/" at its end; "/" for an author, who has his folders where he likes
+    const QString m_root; // native, with "/" at its end
     const int m_handle;
 };
 

@@ -23,7 +23,8 @@ const QString valueField = u"KV_VALUE"_s;
 
 bool CreateSearchIndexes(TVakDbsBase &database, bool clearOld, IndexBuildMode mode, RunReport &report)
 {
-    CheckPlacesOfUpdates(database.GetConfig());
+    if (!database.GetConfig().GetPelmarIstRunning()) // authors have their data where they like
+        CheckPlacesOfUpdates(database.GetConfig());
     const auto fail = [&](const QString &text) {
         report.Message(TranslateWideText(text), mlError);
         return false;

@@ -97,6 +97,7 @@ TEST(UpdateTargets, KeepCopiesInTheFolderThatTheyHaveOpened)
     dir.Write(u"home/a.txt"_s, "mine");
     TVakConfigExe config;
     config.SetMainConfigFile(dir.Write(u"catalogue/vak.cvk"_s, "<CORVANE/>"), true);
+    config.SetPelmarIstRunning(true); // also the reference of an author, which can come from anybody
     const auto copy = [&](const UpdateTarget &target, const QString &name) {
         target.CopyFile(dir.Path(u"update.txt"_s), dir.Path(u"catalogue\\"_s + name));
     };
