@@ -3,6 +3,7 @@
 #include "base/file_system.h"
 #include "base/logged_run.h"
 #include "base/translation.h"
+#include "config/medium_files.h"
 #include "media/updates/forms/update_manager.h"
 #include "media/updates/update_order.h"
 #include "ui/dialog_frame.h"
@@ -115,7 +116,15 @@ bool TFormImportUpdateNew::CheckPage()
         ShowInfoMessage(TranslateWideText(u"!!Bitte wählen Sie einen gültigen Dateinamen"_s));
         return false;
     }
-    return true;
+    QList<PathChoice> choices = {{u"!!Projektdatei"_s, m_projectFile->GetValue(), GetConfig().Read(projectFile)}};
+    if (const QString folder = StripTrailingDelimiters(GetUpdateFolder(), true); !folder.isEmpty())
+        choices << PathChoice{u"!!Server - Downloadverzeichnis"_s, folder, folder};
+    return ConfirmPaths(choices);
+}
+
+QString TFormImportUpdateNew::GetUpdateFolder() const
+{
+    return m_fromFolder->isChecked() ? ReadUpdateFolder(GetConfig()) : QString();
 }
 
 void TFormImportUpdateNew::CheckForUpdates()
@@ -127,7 +136,7 @@ void TFormImportUpdateNew::CheckForUpdates()
         UpdateButtons();
     });
     m_manager->LogFileName = m_withLog->isChecked() ? m_logFile->GetValue() : QString();
-    m_manager->OfflineFolder = m_fromFolder->isChecked() ? ReadUpdateFolder(GetConfig()) : QString();
+    m_manager->OfflineFolder = GetUpdateFolder();
     m_manager->CheckForUpdates();
 }
 

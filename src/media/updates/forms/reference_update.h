@@ -29,6 +29,7 @@ protected:
 private:
     QWidget *NewDestinationPage();
     QWidget *NewImportPage();
+    QString GetUpdateFolder() const; // empty: updates come from the server
     void CheckForUpdates();
     bool IsBusy() const { return IsRunning() || m_isChecking; }
 
