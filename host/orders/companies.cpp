@@ -11,7 +11,7 @@ namespace
 {
 const QString companyTable = u"USERTAB"_s;
 const QString addressTable = u"ADDRESS"_s;
-const QString supplierId = u"SUPPLIER"_s; // begins the id of who was added as one; with the rest it has 40 letters
+const QString addedId = u"ADDED"_s; // begins the ids of those that FindOrAdd adds
 
 // By their tables.
 using AddressRows = QMap<QString, QMap<QString, QString>>;
@@ -149,7 +149,7 @@ QString Companies::Save(CompanyAddress address, const EOthersChanges::Answer &an
     return address.id;
 }
 
-CompanyAddress Companies::FindOrAdd(const TVakBestAdress &texts, AdressKind kind)
+CompanyAddress Companies::FindOrAdd(const TVakBestAdress &texts)
 {
     const auto isMeant = [&](const CompanyAddress &address) { return address.texts.SameAddress(texts); };
     const auto found = std::ranges::find_if(m_addresses, isMeant);
@@ -159,16 +159,15 @@ CompanyAddress Companies::FindOrAdd(const TVakBestAdress &texts, AdressKind kind
     QStringList all;
     for (const StoredAddressField &field : GetStoredAddressFields())
         all << texts.GetField(field.field);
-    QString id = (kind == akSupplier ? supplierId : QString()) +
-                 QUuid::createUuidV5(QUuid(), all.join(u'\n')).toString(QUuid::Id128);
+    QString id = addedId + QUuid::createUuidV5(QUuid(), all.join(u'\n')).toString(QUuid::Id128);
     if (std::ranges::count(m_addresses, id, &CompanyAddress::company) > 0)
-        id.clear(); // it was changed meanwhile
+        id = addedId + QUuid::createUuid().toString(QUuid::Id128); // it was changed meanwhile
     return *Find(Save({.company = id, .id = id, .texts = texts}));
 }
 
 bool Companies::IsCustomer(const CompanyAddress &address)
 {
-    return !address.company.startsWith(supplierId);
+    return !address.company.startsWith(addedId);
 }
 
 void Companies::PutBack(CompanyAddress address)

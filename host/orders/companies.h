@@ -22,9 +22,9 @@ public:
     // Without an id it is new, without a company that one too. Returns the id. What others have changed since the list
     // was read stays; raises EOthersChanges where both have changed the same, until the answer knows it.
     QString Save(CompanyAddress address, const EOthersChanges::Answer &answer = {});
-    // The one with these texts, which is added when there is none.
-    CompanyAddress FindOrAdd(const TVakBestAdress &texts, AdressKind kind);
-    // All but those that were only added as suppliers.
+    // The dealer or his supplier, as his settings have them; added when nobody has these texts.
+    CompanyAddress FindOrAdd(const TVakBestAdress &texts);
+    // All but those that were added so.
     static bool IsCustomer(const CompanyAddress &address);
     // When somebody has deleted it since it was chosen.
     void PutBack(CompanyAddress address);

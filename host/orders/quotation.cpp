@@ -367,9 +367,9 @@ void SaveQuotation(TVakDbs &database, TOrder &order, OrderSide side, const EOthe
         if (const CompanyAddress address = GetOrderAddress(saved, kind); !address.id.isEmpty())
             companies.PutBack(address);
     }
-    for (const AdressKind kind : {akBuyer, akSupplier}) { // only now: somebody else may have ordered it
+    for (const AdressKind kind : {akSupplier, akBuyer}) { // only now: somebody else may have ordered it
         if (TakesOwnAddress(saved, config, kind))
-            SetOrderAddress(saved, kind, companies.FindOrAdd(ReadDefaultAddress(config, kind), kind));
+            SetOrderAddress(saved, kind, companies.FindOrAdd(ReadDefaultAddress(config, kind)));
     }
     if (side == osOrder && saved.GetUserId().isEmpty()) { // the dealer orders for himself
         for (const AdressKind kind : {akBill, akDeliver})
