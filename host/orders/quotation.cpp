@@ -272,14 +272,13 @@ TOrder GetOrderOf(TVakDbs &database, const TOrder &quotation)
     TOrder order;
     if (order.LoadById(database, id))
         return order;
-    order = quotation;
+    order = NewQuotation(database); // its maker is who orders, and gets the goods
     order.GetRecord().SetValue(u"O_ID"_s, id);
-    for (const QString &field : {u"O_QFTIME"_s, u"O_QFUSER"_s})
-        order.GetRecord().SetValue(field, {});
-    order.TakeOverAsOriginal();
-    order.Details.Clear();
-    order.Charges.Clear();
-    order.Basket.Clear();
+    for (const QString &field :
+         {u"O_DISPID"_s, u"O_COMMENT"_s, u"O_BASEWKZ"_s, u"O_BASELKZ"_s, u"O_USEWKZ"_s, u"O_USELKZ"_s, u"O_FACTOR"_s})
+        order.GetRecord().SetValue(field, quotation.GetFieldText(field));
+    for (const AdressKind kind : {akSupplier, akBuyer, akBill, akDeliver})
+        SetOrderAddress(order, kind, GetOrderAddress(quotation, kind));
     for (int i = 0; i < quotation.Basket.Count(); ++i) {
         const TBasketItem &part = quotation.Basket.GetItem(i);
         const TBasketItemCalcData agreed = part.Values(osQuote);
@@ -289,7 +288,7 @@ TOrder GetOrderOf(TVakDbs &database, const TOrder &quotation)
         const QString price = ReadCataloguePrice(database, order, {part.GetMatNr(), part.GetMVer()});
         PutOnSide(item, osOrder, agreed.GetQuantity(), price, agreed.GetItemTax());
     }
-    order.Loaded.reset();
+    order.TakeOverAsOriginal(); // somebody else may store it first
     order.Loaded = std::make_shared<TOrder>(order);
     return order;
 }
