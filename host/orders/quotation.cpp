@@ -153,7 +153,7 @@ bool MergeOthersChanges(TVakDbs &database, TOrder &order, const EOthersChanges::
     if (!stored.LoadById(database, order.GetId())) {
         if (!order.IsQuoted() && !order.IsOrdered())
             return false;
-        const QString text = TranslateText(u"!!Das Angebot wurde inzwischen gelöscht."_s);
+        const QString text = TranslateText(u"!!Der Datensatz wurde inzwischen gelöscht"_s);
         EOthersChanges::RequireAnswer({text}, answer);
         if (!answer.keepMine)
             throw CVException(text);

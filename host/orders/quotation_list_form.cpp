@@ -67,7 +67,7 @@ void QuotationListForm::Open(bool toOrder)
 {
     TOrder order;
     if (!order.LoadById(GetDbs(), m_orders.GetRecord(m_grid->GetSelectedRow()).Value(u"O_ID"_s)))
-        throw CVException(TranslateText(u"!!Das Angebot wurde inzwischen gelöscht."_s));
+        throw CVException(TranslateText(u"!!Der Datensatz wurde inzwischen gelöscht"_s));
     if (toOrder && !order.IsOrdered())
         order = GetOrderOf(GetDbs(), order);
     const OrderSide side = toOrder || (order.IsOrdered() && !order.IsQuoted()) ? osOrder : osQuote;
