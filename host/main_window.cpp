@@ -191,6 +191,7 @@ void MainWindow::AddViewerCommands(QMenu *menu)
     });
     AddCommand(menu, u"!!A&dressen für Bestellungen..."_s,
                [this] { OrderAddressesForm(&m_catalogue.FormOwner()).ShowModal(); });
+    AddCommand(menu, u"!!Ein&träge einer anderen Ausgabe..."_s, [this] { AddEntries(); });
 }
 
 void MainWindow::AddAuthorCommands(QMenu *menu)
@@ -391,6 +392,18 @@ void MainWindow::ChooseCatalogue()
     if (ExecuteOpenFileDialog(u"cvk"_s, TranslateText(u"!!Kataloge (*.cvk)"_s) + u"|*.cvk"_s, {},
                               TranslateText(u"!!Katalog öffnen"_s), fileName))
         m_catalogue.Open(fileName);
+}
+
+void MainWindow::AddEntries()
+{
+    QString fileName;
+    if (!ExecuteOpenFileDialog(u"cvk"_s, TranslateText(u"!!Kataloge (*.cvk)"_s) + u"|*.cvk"_s, {},
+                               TranslateText(u"!!Einträge einer anderen Ausgabe"_s), fileName))
+        return;
+    const bool hasAdded = m_catalogue.Database().GetVakDbsDataBase()->AddEntries(fileName);
+    ShowPartsListAnew();
+    ShowInfoMessage(TranslateText(hasAdded ? u"!!Was hier fehlte, ist jetzt auch hier."_s
+                                           : u"!!Dort ist nichts eingetragen, was hier fehlt."_s));
 }
 
 void MainWindow::ShowSearch()

@@ -77,6 +77,7 @@ private:
     void AddPages();
     void AddStatusBar();
     void ChooseCatalogue();
+    void AddEntries(); // of another edition
     void ShowBasket();
     void CountBasket(); // its button says how many parts there are
     void ShowQuotations();

@@ -1,54 +1,56 @@
 #include "dbbackends/entered_items.h"
 
-#include "base/number_date_text.h"
 #include "base/wide_text.h"
 #include "dbbackends/h2_files.h"
 
 namespace
 {
 struct Kind {
-    std::vector<std::pair<QString, QString>> tables; // with the key of its items, whose last field can be counted on
+    std::vector<std::pair<QString, QString>> tables; // with the key of its items
     QString name = {};
     bool isOfOneUser = false;
-    bool isSingle = false;
 };
-const std::vector<Kind> kinds = {
-    {{{u"BESTELL"_s, u"B_USER,B_SATZID,B_LFDNR"_s}, {u"SBDETAIL"_s, u"B_USER,B_SATZID,B_LFDNR"_s}}, {}, true},
-    {{{u"BEST_H"_s, u"B_USER,B_SATZID"_s}}, {}, true, true},
-    {{{u"NOTIZ"_s, u"N_SPRACH,N_TYP,N_KVARI,N_KVER,N_DVER,N_KLFDNR,N_LFDNR"_s}}},
-    {{{u"ORDERTAB"_s, u"O_ID"_s}, {u"ORDERITEM"_s, u"OI_OID"_s}}, u"O_DISPID"_s},
-    {{{u"USERTAB"_s, u"U_ID"_s}, {u"ADDRESS"_s, u"A_UID"_s}}, u"U_COMPANY"_s}, // after the quotations, which need them
-    {{{u"SBADR"_s, u"A_ID"_s}}},
-    {{{u"USERSETTINGS"_s, u"US_USERID"_s}}, {}, true, true}};
+const std::vector<Kind> kinds = {{{{u"BESTELL"_s, {}}, {u"SBDETAIL"_s, {}}, {u"BEST_H"_s, {}}}, {}, true},
+                                 {{{u"USERSETTINGS"_s, {}}}, {}, true},
+                                 // Everybody numbers his notes from 1 on, so they are told apart by what they say.
+                                 {{{u"NOTIZ"_s, u"N_SPRACH,N_TYP,N_KVARI,N_KVER,N_DVER,N_KLFDNR,N_TITEL,N_TEXT"_s}}},
+                                 {{{u"SBADR"_s, u"A_ID"_s}}},
+                                 {{{u"USERTAB"_s, u"U_ID"_s}}, u"U_COMPANY"_s},
+                                 {{{u"ADDRESS"_s, u"A_ID"_s}}, u"A_NAME"_s}, // before the quotations, which name them
+                                 {{{u"ORDERTAB"_s, u"O_ID"_s}, {u"ORDERITEM"_s, u"OI_OID"_s}}, u"O_DISPID"_s}};
 
-QString Where(const QStringList &key)
+const QString mine = u"MINE_"_s, theirs = u"THEIR_"_s;
+
+// For statements: whoever has made the table can have given them any name.
+QStringList ListFields(SqlSession &session, const QString &table, const QString &condition = {})
 {
-    return " where "_L1 + key.join(" = ? and "_L1) + " = ?"_L1;
+    return SelectColumn(session,
+                        "select quote_ident(COLUMN_NAME) from INFORMATION_SCHEMA.COLUMNS where TABLE_SCHEMA = "
+                        "'PUBLIC' and TABLE_NAME = %1 %2 order by ORDINAL_POSITION"_L1.arg(Quoted(table), condition));
+}
+
+bool HasRows(SqlSession &session, const QString &rows)
+{
+    return !session.Select("select 1 from "_L1 + rows + " fetch first row only"_L1)->IsEof();
 }
 } // namespace
 
-std::vector<EnteredItems> EnteredItems::Describe(SqlSession &session)
+std::vector<EnteredItems> EnteredItems::Describe(const TVakDataBaseDescription &description)
 {
     std::vector<EnteredItems> all;
     for (const Kind &kind : kinds) {
         EnteredItems items;
         items.m_isOfOneUser = kind.isOfOneUser;
-        items.m_isSingle = kind.isSingle;
         for (const auto &[name, key] : kind.tables) {
-            if (!HasTable(session, name))
+            const TVakDataBaseTable *table = description.FindTable(name);
+            if (!table)
                 continue;
-            const ResultSet::Columns columns = GetColumns(session, name);
-            Part part{.table = name, .key = key.split(u','), .fields = {}, .blobs = {}};
-            part.key.removeIf([&](const QString &field) { return !columns.names.contains(field); }); // of later ones
-            for (qsizetype i = 0; i < columns.names.size(); ++i)
-                (columns.infos[size_t(i)].fieldType == dtBlob ? part.blobs : part.fields) << columns.names[i];
-            if (columns.names.contains(kind.name))
+            Part &part = items.m_parts.emplace_back(name, key.split(u','));
+            part.key.removeIf([&](const QString &field) { return !table->FindField(field); }); // of later ones
+            items.m_isItsText = part.key.size() > 1;
+            if (table->FindField(kind.name))
                 items.m_nameField = kind.name;
-            items.m_parts.push_back(part);
         }
-        const auto quotations = std::ranges::find(all, "ORDERTAB"_L1, &EnteredItems::GetName);
-        items.m_isCustomer = kind.name == "U_COMPANY"_L1 && quotations != all.end() && !quotations->IsEmpty(session) &&
-                             GetColumns(session, u"ORDERTAB"_s).names.contains("O_UID"_L1);
         if (!items.m_parts.empty())
             all.push_back(items);
     }
@@ -63,192 +65,212 @@ QStringList EnteredItems::GetTables() const
     return tables;
 }
 
+// Another database can lack one.
+QString EnteredItems::SelectLists(SqlSession &session, QStringList lists) const
+{
+    lists.removeIf([&](const QString &list) { return !HasTable(session, list); });
+    return lists.isEmpty() ? u"select '', 0 where 1=2"_s : "select * from "_L1 + lists.join(" union select * from "_L1);
+}
+
 bool EnteredItems::IsEmpty(SqlSession &session) const
 {
-    return session.Select("select 1 from %1 fetch first row only"_L1.arg(GetName()))->IsEof();
+    return !HasTable(session, GetName()) || !HasRows(session, GetName());
 }
 
 void EnteredItems::MakeLists(SqlSession &session) const
 {
-    for (const auto list : {"KNOWN_"_L1, "SEEN_"_L1})
-        session.Execute("create table if not exists %1 (STATE decimal(38))"_L1.arg(list + GetName()));
+    for (const QString &list : GetLists())
+        session.Execute("create table if not exists %1 (ITEM varchar, FORM decimal(38))"_L1.arg(list));
 }
 
-bool EnteredItems::HasLists(SqlSession &session) const
-{
-    return HasTable(session, "SEEN_"_L1 + GetName());
-}
-
-QString EnteredItems::SelectStates(const QString &keys) const
+// When something was saved is no part of its form, and neither is an empty field, which other editions can lack.
+QString EnteredItems::SelectForms(SqlSession &session, const QString &place, const QString &items) const
 {
     QStringList rows;
     for (const Part &part : m_parts) {
-        // Another blob comes with another time stamp, which else means nothing.
-        QStringList values = part.fields;
-        if (part.blobs.isEmpty())
-            values.removeAll("T_STAMP"_L1);
-        values.sort(); // other editions have them in another order, and some in addition, which are empty or 0 then
-        for (QString &value : values)
-            value = "'%1 ' || nullif(nullif(%1 || '', ''), '0')"_L1.arg(value);
-        const auto stamp = part.fields.contains("T_STAMP"_L1) ? "T_STAMP"_L1 : "'0'"_L1;
-        rows << "select %1, cast(substring(hash('SHA-1', concat_ws(',', %2)), 1, 8) as bigint) as STATE, %3 as STAMP "
-                "from %4"_L1.arg(part.key.join(u','), values.join(u','), stamp, part.table);
-        if (!keys.isEmpty())
-            rows.last() += " where (%1) in (%2)"_L1.arg(part.key.join(u','), keys);
+        const QString table = place + part.table, isBlob = u"DATA_TYPE = 'BINARY LARGE OBJECT'"_s;
+        QStringList values;
+        for (const QString &field : ListFields(session, table, "and COLUMN_NAME <> 'T_STAMP' and not "_L1 + isBlob))
+            values << "%1 || nullif(nullif(%2 || '', ''), '0')"_L1.arg(Quoted(field), field);
+        for (const QString &field : ListFields(session, table, "and "_L1 + isBlob))
+            values << "%1 || rawtohex(hash('SHA-1', %2))"_L1.arg(Quoted(field), field);
+        values.sort(); // others have them in another order
+        if (!values.isEmpty())
+            rows << "select %1 as ITEM, cast(substring(hash('SHA-1', concat_ws(',', %2)), 1, 8) as bigint) as FORM "
+                    "from %3"_L1.arg(part.GetKey(), values.join(u','), table) +
+                        (items.isEmpty() ? QString() : " where %1 in (%2)"_L1.arg(part.GetKey(), items));
     }
-    return "select %1, sum(STATE) as STATE, max(STAMP) as STAMP from (%2) group by %1"_L1.arg(
-        GetKey(), rows.join(" union all "_L1));
+    return "select ITEM, sum(FORM) as FORM from ("_L1 + rows.join(" union all "_L1) + ") group by ITEM"_L1;
 }
 
-void EnteredItems::Keep(SqlSession &session, const QString &list, const QString &select) const
+// The list in memory tells whose form counts.
+void EnteredItems::Show(SqlSession &sheet) const
 {
-    session.Execute("drop table if exists "_L1 + list + GetName());
-    session.Execute("create local temporary table %1 as %2"_L1.arg(list + GetName(), select));
-}
-
-QString EnteredItems::Kept(const QString &list, const QString &fields) const
-{
-    return "select %1 from %2"_L1.arg(fields, list + GetName());
-}
-
-QStringList EnteredItems::Join(SqlSession &session, const QString &there, const QString &seenThere, Peer peer) const
-{
-    const QString key = GetKey(), here = Kept("HERE_"_L1), changed = Kept("CHANGED_"_L1, key), known = SelectKnown();
-    Keep(session, "HERE_"_L1, SelectStates());
-    Keep(session, "THERE_"_L1, there);
-    if (peer == Peer::NewFormer) { // only what is the same in both is known to be in common
-        AddSeen(session, known + " except "_L1 + here);
-        session.Execute("delete from KNOWN_"_L1 + GetName());
-        session.Execute("insert into KNOWN_%1 %2 where STATE in (%3)"_L1.arg(GetName(), here, Kept("THERE_"_L1)));
+    const QString list = "SHOWN_"_L1 + GetName();
+    sheet.Execute("create table if not exists %1 (ITEM varchar primary key, IS_THEIRS boolean)"_L1.arg(list));
+    if (HasTable(sheet, mine + GetName())) {
+        sheet.Execute("create local temporary table HIS as "_L1 + SelectForms(sheet, mine));
+        sheet.Execute("insert into %1 select ITEM, true from (select * from HIS intersect (%2))"_L1.arg(
+            list, SelectLists(sheet, {mine + GetReplaced(), theirs + GetGiven()})));
+        sheet.Execute("insert into %1 select ITEM, false from (select ITEM from HIS union select ITEM from %2) where "
+                      "ITEM not in (select ITEM from %1)"_L1.arg(list, mine + GetReplaced()));
+        sheet.Execute(u"drop table HIS"_s);
     }
-    Keep(session, "PAST_"_L1, (m_isCustomer ? SelectPast() : known) + " union "_L1 + seenThere);
-    Keep(session, "CHANGED_"_L1,
-         "%1 where STATE not in (%2) and STATE not in (%3) and STATE not in (%4)"_L1.arg(Kept("THERE_"_L1, key), here,
-                                                                                         known, SelectSeen()) +
-             (peer == Peer::Beside ? " and (%1) not in (%2)"_L1.arg(key, Kept("HERE_"_L1, key)) : QString()));
-    const auto changedByBoth = session.Select(
-        "%1 intersect %2 where STATE not in (%3)"_L1.arg(changed, Kept("HERE_"_L1, key), Kept("PAST_"_L1)));
+    for (const Part &part : m_parts) {
+        const QStringList places = {theirs, mine};
+        QStringList fields, selects;
+        for (const QString &place : places)
+            fields += ListFields(sheet, place + part.table);
+        fields.removeDuplicates(); // another edition can have some in addition
+        for (const QString &place : places) {
+            const QStringList present = ListFields(sheet, place + part.table);
+            if (present.isEmpty())
+                continue;
+            QStringList values;
+            for (const QString &field : std::as_const(fields))
+                values << (present.contains(field) ? field : "null as "_L1 + field);
+            selects << "select %1 from %2 where %3 not in (select ITEM from SHOWN_%4 where %5 IS_THEIRS)"_L1.arg(
+                values.join(u','), place + part.table, part.GetKey(), GetName(), place == mine ? ""_L1 : "not"_L1);
+        }
+        if (!selects.isEmpty())
+            sheet.Execute("create view "_L1 + part.table + " as "_L1 + selects.join(" union all "_L1));
+    }
+}
+
+void EnteredItems::TakeOver(SqlSession &sheet, const QString &table, const QString &where,
+                            const QStringList &values) const
+{
+    const Part &part = *std::ranges::find(m_parts, table, &Part::table);
+    const auto items = sheet.Select("select distinct %1 from %2"_L1.arg(part.GetKey(), table) + where, values);
+    for (items->Detach(); !items->IsEof(); items->Next())
+        TakeOver(sheet, items->Row().constFirst());
+}
+
+void EnteredItems::TakeOver(SqlSession &sheet, const QString &table, const TVakRecord &added) const
+{
+    const Part &part = *std::ranges::find(m_parts, table, &Part::table);
+    QStringList key;
+    for (const QString &field : part.key)
+        key << added.ValueOrEmpty(field);
+    TakeOver(sheet, key.join(u'/'));
+}
+
+// What it has taken over looks unchanged until he changes it, so this can end anywhere.
+void EnteredItems::TakeOver(SqlSession &sheet, const QString &item) const
+{
+    const QString name = Quoted(item), list = "SHOWN_"_L1 + GetName();
+    if (HasRows(sheet, "%1 where ITEM = %2 and not IS_THEIRS"_L1.arg(list, name)))
+        return; // his counts already
+    Copy(sheet, theirs, mine, name);
+    sheet.Execute("insert into %1 "_L1.arg(mine + GetReplaced()) + SelectForms(sheet, mine, name));
+    sheet.Execute("merge into %1 values (%2, false)"_L1.arg(list, name));
+}
+
+void EnteredItems::Copy(SqlSession &session, const QString &from, const QString &to, const QString &items) const
+{
+    for (const Part &part : m_parts) {
+        const QString where = " where %1 in (%2)"_L1.arg(part.GetKey(), items);
+        QStringList fields = ListFields(session, to + part.table);
+        const QStringList there = ListFields(session, from + part.table);
+        fields.removeIf([&](const QString &field) { return !there.contains(field); });
+        session.Execute("delete from "_L1 + to + part.table + where);
+        QString values = fields.join(u',');
+        if (to.isEmpty()) // behind the notes that others have written on the same
+            values.replace(
+                "\"N_LFDNR\""_L1,
+                "coalesce(lpad(cast(nullif(N_LFDNR, '') as int) + (select max(cast(nullif(N_LFDNR, '') as int)) "
+                "from NOTIZ there where there.N_KVARI = MINE_NOTIZ.N_KVARI), 5, '0'), N_LFDNR)"_L1);
+        if (!fields.isEmpty())
+            session.Execute("insert into %1 (%2) select %3 from %4"_L1.arg(to + part.table, fields.join(u','), values,
+                                                                           from + part.table) +
+                            where);
+    }
+}
+
+QString EnteredItems::FindNews(SqlSession &session, const QString &place) const
+{
+    session.Execute("create local temporary table NEWS as %1 except (%2)"_L1.arg(
+        SelectForms(session, mine), SelectLists(session, {mine + GetReplaced(), place + GetGiven()})));
+    session.Execute("create local temporary table THERE as "_L1 +
+                    (HasTable(session, place + GetName()) ? SelectForms(session, place, u"select ITEM from NEWS"_s)
+                                                          : u"select * from NEWS where 1=2"_s));
+    const QString same = m_isItsText ? u"ITEM"_s : u"ITEM, FORM"_s;
+    session.Execute("delete from NEWS where (%1) in (select %1 from THERE)"_L1.arg(same));
+    return SelectValue(session, u"select sum(FORM) from NEWS"_s);
+}
+
+QStringList EnteredItems::Give(SqlSession &session, SqlSession &own) const
+{
+    FindNews(session, {});
+    const QStringList changedByOthers =
+        SelectColumn(session, "select * from THERE where ITEM in (select ITEM from NEWS) except (%1)"_L1.arg(
+                                  SelectLists(session, {mine + GetReplaced(), mine + GetGiven()})));
     QStringList names;
-    session.EnterLevel(1);
-    for (; !changedByBoth->IsEof(); changedByBoth->Next()) {
-        if (m_isSingle)
-            session.Update("delete from CHANGED_"_L1 + GetName() + Where(m_parts.front().key),
-                           std::array{changedByBoth->Row()});
-        else
-            names << Rename(session, changedByBoth->Row());
+    own.EnterLevel(1);
+    for (const QString &item : changedByOthers) {
+        const QString key = Rename(own, item);
+        session.Update(u"update NEWS set ITEM = ? where ITEM = ?"_s, std::array{QStringList{key, item}});
+        if (!m_nameField.isEmpty())
+            names << SelectValue(
+                own, "select %1 from %2 where %3 = ?"_L1.arg(m_nameField, GetName(), m_parts.front().GetKey()), {key});
     }
-    session.LeaveLevel(1, true);
-    if (!names.isEmpty())
-        Keep(session, "HERE_"_L1, SelectStates());
-
-    const QString needed = m_isCustomer ? " or U_ID in (select O_UID from ORDERTAB where O_ID in (select O_ID from "
-                                          "OWN_ORDERTAB)) and U_ID not in (%1)"_L1.arg(Kept("THERE_"_L1, key))
-                                        : QString();
-    Keep(session, "OWN_"_L1, "%1 where STATE not in (%2)%3"_L1.arg(Kept("HERE_"_L1, "*"_L1), known, needed));
-    Keep(session, "GONE_"_L1,
-         "%1 where STATE not in (%2) and (%3) not in (%4)"_L1.arg(Kept("HERE_"_L1, key), Kept("OWN_"_L1), key,
-                                                                  Kept("THERE_"_L1, key)) +
-             (peer == Peer::Shown ? QString() : u" and 1=2"_s));
-    session.EnterLevel(1);
-    AddSeen(session, "%1 except %2 where STATE not in (%3)"_L1.arg(known, here, Kept("OWN_"_L1)));
-    Move(session);
-    session.Execute(
-        "delete from KNOWN_%1 where STATE in (%2) or STATE not in (%3 where (%4) not in (%5) and (%4) not in "
-        "(%6))"_L1.arg(GetName(), Kept("OWN_"_L1), here, key, changed, Kept("GONE_"_L1, key)));
-    session.Execute("insert into KNOWN_%1 select STATE from (%2) where STATE not in (%3)"_L1.arg(
-        GetName(), SelectStates(changed), Kept("OWN_"_L1)));
-    session.LeaveLevel(1, true);
+    own.Execute("insert into %1 %2 except select * from %1"_L1.arg(GetGiven(), SelectForms(own)));
+    own.LeaveLevel(1, true);
+    Take(session, SelectForms(session, mine, u"select ITEM from NEWS"_s));
     return names;
 }
 
-QString EnteredItems::GetNews(SqlSession &session, const QString &seenThere) const
+bool EnteredItems::AddMissing(SqlSession &session) const
 {
-    // The same part can be ordered again.
-    Keep(session, "NEWS_"_L1,
-         m_isOfOneUser ? "%1 union (%2 intersect (%3))"_L1.arg(Kept("OWN_"_L1), Kept("THERE_"_L1), SelectLost())
-                       : "%1 except %2 except (%3)"_L1.arg(Kept("OWN_"_L1), Kept("THERE_"_L1), seenThere));
-    return SelectValue(
-        session, m_isOfOneUser ? Kept("NEWS_"_L1)
-                               : "%1 where STATE in (%2)"_L1.arg(Kept("OWN_"_L1, "max(STAMP)"_L1), Kept("NEWS_"_L1)));
+    if (!HasTable(session, mine + GetName()))
+        return false;
+    const QString items = "select %1 as ITEM from "_L1.arg(m_parts.front().GetKey());
+    session.Execute(
+        "create local temporary table NEWS as %1 except %2"_L1.arg(items + mine + GetName(), items + GetName()));
+    const bool hasNews = HasRows(session, u"NEWS"_s);
+    if (hasNews)
+        Take(session, SelectLists(session, {mine + GetGiven()}));
+    return hasNews;
 }
 
-void EnteredItems::Take(SqlSession &session, const QString &there, const QString &lostThere) const
+// The items in NEWS. Theirs may already have a quotation with the same number that was entered apart; a quotation and
+// its order were not.
+void EnteredItems::Take(SqlSession &session, const QString &given) const
 {
-    const QString key = GetKey(), here = Kept("HERE_"_L1);
-    Keep(session, "HERE_"_L1, SelectStates());
-    Keep(session, "THERE_"_L1, there);
-    Keep(session, "CHANGED_"_L1,
-         "%1 where STATE not in (%2)"_L1.arg(Kept("THERE_"_L1, key), here) +
-             (m_isOfOneUser ? QString() : " and STATE not in (%1)"_L1.arg(SelectSeen())));
-    Keep(session, "PAST_"_L1, lostThere);
-    Keep(session, "GONE_"_L1, "%1 where STATE in (%2)"_L1.arg(Kept("HERE_"_L1, key), Kept("PAST_"_L1)));
+    MakeLists(session);
     session.EnterLevel(1);
-    Move(session);
-    AddSeen(session, Kept("THERE_"_L1));
-    session.LeaveLevel(1, true);
-}
-
-void EnteredItems::SetGiven(SqlSession &session) const
-{
-    session.EnterLevel(1);
-    if (m_isOfOneUser) {
-        session.Execute("delete from SEEN_"_L1 + GetName());
-        session.Execute("insert into KNOWN_%1 select STATE from (%2)"_L1.arg(GetName(), SelectOwn()));
-    } else {
-        AddSeen(session, "select STATE from (%1)"_L1.arg(SelectOwn()));
+    Copy(session, mine, {}, u"select ITEM from NEWS"_s);
+    session.Execute("insert into %1 select * from (%2) except select * from %1"_L1.arg(GetGiven(), given));
+    if (GetName() == "ORDERTAB"_L1) {
+        const QString present = u"from ORDERTAB where O_ID not in (select ITEM from NEWS)"_s;
+        session.Execute(
+            "update ORDERTAB set O_DISPID = O_DISPID || '-' || lower(left(rawtohex(hash('SHA-1', O_CTIME)), "
+            "4)) where O_ID in (select ITEM from NEWS) and O_DISPID in (select O_DISPID %1) and (O_DISPID, "
+            "O_CTIME) not in (select O_DISPID, O_CTIME %1)"_L1.arg(present));
     }
     session.LeaveLevel(1, true);
 }
 
-void EnteredItems::AddSeen(SqlSession &session, const QString &states) const
+// His form becomes an item of its own. Returns its key.
+QString EnteredItems::Rename(SqlSession &own, const QString &item) const
 {
-    session.Execute("insert into SEEN_%1 %2 except %3"_L1.arg(GetName(), states, SelectSeen()));
-}
-
-void EnteredItems::Move(SqlSession &session) const
-{
-    const QString changed = Kept("CHANGED_"_L1, GetKey()), gone = Kept("GONE_"_L1, GetKey());
-    for (const Part &part : m_parts) {
-        const QString key = part.key.join(u',');
-        for (const QString &keys : {changed, gone})
-            session.Execute("delete from %1 where (%2) in (%3)"_L1.arg(part.table, key, keys));
-        if (session.Select(changed)->IsEof())
-            continue;
-        QStringList fields = part.fields + part.blobs;
-        const QStringList there = GetColumns(session, from + part.table).names;
-        fields.removeIf([&](const QString &field) { return !there.contains(field); });
-        session.Execute("insert into %1 (%2) select %2 from %3 where (%4) in (%5)"_L1.arg(
-            part.table, fields.join(u','), from + part.table, key, changed));
-    }
-}
-
-bool EnteredItems::IsTaken(SqlSession &session, const QStringList &key) const
-{
-    const Part &part = m_parts.front();
-    return std::ranges::any_of(QStringList{QString(), from}, [&](const QString &place) {
-        return !session.Select("select 1 from "_L1 + place + part.table + Where(part.key), key)->IsEof();
-    });
-}
-
-QString EnteredItems::Rename(SqlSession &session, const QStringList &key) const
-{
-    QStringList newKey = key;
-    for (QString &last = newKey.last(); IsTaken(session, newKey);)
-        last = (last.isEmpty() || IsIntegerText(last))
-                   ? QString::number(last.toInt() + 1).rightJustified(last.size(), u'0')
-                   : NewGuidText();
+    const QString key = NewGuidText();
+    const auto update = [&](const QString &table, const QString &field) {
+        own.Update("update %1 set %2 = ? where %2 = ?"_L1.arg(table, field), std::array{QStringList{key, item}});
+    };
     for (const Part &part : m_parts)
-        session.Update("update %1 set %2 = ?"_L1.arg(part.table, part.key.join(" = ?, "_L1)) + Where(part.key),
-                       std::array{newKey + key});
-    if (m_parts.back().table == "ADDRESS"_L1) // quotations name them, so only those change that theirs would meet
-        session.Update("update ADDRESS set A_ID = cast(random_uuid() as varchar) where A_UID = ? and A_ID in "
-                       "(select A_ID from %1ADDRESS)"_L1.arg(from),
-                       std::array{newKey});
-    const Part &part = m_parts.front();
-    if (part.table == "ORDERTAB"_L1)
-        session.Update("update ORDERTAB set O_DISPID = O_DISPID || '-' || left(O_ID, 4)"_L1 + Where(part.key),
-                       std::array{newKey});
-    return m_nameField.isEmpty()
-               ? QString()
-               : SelectValue(session, "select %1 from %2"_L1.arg(m_nameField, part.table) + Where(part.key), newKey);
+        update(part.table, part.GetKey());
+    own.Update("delete from %1 where ITEM = ?"_L1.arg(GetReplaced()), std::array{QStringList(item)});
+    const std::array newKey{QStringList(key)};
+    if (GetName() == "ORDERTAB"_L1)
+        own.Update(u"update ORDERTAB set O_DISPID = O_DISPID || '-' || left(O_ID, 4) where O_ID = ?"_s, newKey);
+    if (GetName() == "USERTAB"_L1) // people find customers by their addresses
+        own.Update(u"insert into ADDRESS (A_ID, A_UID, A_NAME, T_STAMP) select U_ID, U_ID, U_COMPANY, T_STAMP from "
+                   "USERTAB where U_ID = ?"_s,
+                   newKey);
+    if (GetName() == "ADDRESS"_L1) { // his quotations were made with his form
+        for (const QString &field : {u"O_BILLID"_s, u"O_DELIVID"_s, u"O_DEALADR"_s, u"O_SUPPLADR"_s})
+            update(u"ORDERTAB"_s, field);
+    }
+    return key;
 }

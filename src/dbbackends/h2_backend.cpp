@@ -23,10 +23,8 @@ constexpr int fileCorrupted = 90030;
 constexpr int foreignDefinition = 90134;
 constexpr int linkInPlaceOfFile = 90901;
 
-// Committed rows are on the disk at once, whatever becomes of the program. Words that are key words of H2 today are
-// names in older catalogues.
-const QString commonOptions = u";WRITE_DELAY=0;MAX_LENGTH_INPLACE_LOB=131072;TRACE_LEVEL_FILE=0;NON_KEYWORDS=KEY,VALUE,"
-                              "YEAR,MONTH,DAY,HOUR,MINUTE,SECOND,INTERVAL,USER,GROUPS"_s;
+// What this program has written counts even before it is committed; nobody else writes meanwhile.
+const QString readUncommitted = u"SET SESSION CHARACTERISTICS AS TRANSACTION ISOLATION LEVEL READ UNCOMMITTED"_s;
 
 // Everything behind a semicolon would be read as an option.
 const QString &CheckedPath(const QString &path)
@@ -65,6 +63,12 @@ QString ExplainH2Error(int errorCode)
 }
 
 } // namespace
+
+// Committed rows are on the disk at once, whatever becomes of the program. Words that are key words of H2 today are
+// names in older catalogues.
+const QString TVakDbsDataBaseH2::commonOptions =
+    u";WRITE_DELAY=0;MAX_LENGTH_INPLACE_LOB=131072;TRACE_LEVEL_FILE=0;NON_KEYWORDS=KEY,VALUE,"
+    "YEAR,MONTH,DAY,HOUR,MINUTE,SECOND,INTERVAL,USER,GROUPS"_s;
 
 TVakDbsDataBaseH2::TVakDbsDataBaseH2() : TVakDbsDataBaseSQL(u"H2Database"_s)
 {
@@ -137,6 +141,11 @@ QStringList TVakDbsDataBaseH2::GetDatabaseInfo()
 bool TVakDbsDataBaseH2::IsWaiting(const QString &table)
 {
     return m_userTables && m_userTables->IsWaiting(table);
+}
+
+bool TVakDbsDataBaseH2::AddEntries(const QString &projectFile)
+{
+    return m_userTables ? m_userTables->AddEntries(projectFile) : TVakDbsDataBase::AddEntries(projectFile);
 }
 
 QStringList TVakDbsDataBaseH2::GetPlace()
@@ -293,13 +302,14 @@ QString TVakDbsDataBaseH2::GetUrl(const Database &database, bool write) const
            GetUrlEnd(database, write) + u";LOCK_TIMEOUT=1000"_s;
 }
 
-// For the connection that sees both. A server has the other database beside it and need not connect to itself.
+// For the connections that see several. A server has the other database beside it and need not connect to itself.
 QString TVakDbsDataBaseH2::GetLinkUrl(const Database &database) const
 {
     if (!m_serverMode)
-        return GetUrl(database, database.openForWrite);
+        return GetUrl(database, database.openForWrite) + u";INIT="_s + readUncommitted;
     const QString path = SelectValue(*m_joins, u"call database_path()"_s);
-    return u"jdbc:h2:"_s + path.left(path.lastIndexOf(u'/')) + GetUrlEnd(database, true);
+    return u"jdbc:h2:"_s + path.left(path.lastIndexOf(u'/')) + GetUrlEnd(database, true) + u";INIT="_s +
+           readUncommitted;
 }
 
 QString TVakDbsDataBaseH2::GetUrlEnd(const Database &database, bool write)
@@ -375,8 +385,6 @@ SqlSession &TVakDbsDataBaseH2::Open(Database &database, bool write)
         return *database.session;
 
     OpenFiles(database, write);
-    if (&database == &m_place && m_userTables)
-        m_userTables->Show();
     return *database.session;
 }
 
@@ -490,6 +498,9 @@ void TVakDbsDataBaseH2::CloseJoins()
         DetachQueries(*m_joins);
     m_joins.reset();
     m_linkedTables.clear();
+    if (m_sheet)
+        DetachQueries(*m_sheet);
+    m_sheet.reset();
 }
 
 void TVakDbsDataBaseH2::Close(Database &database)
@@ -625,13 +636,18 @@ void TVakDbsDataBaseH2::GiveWayWhileWaiting(const Database &wanted)
 
 void TVakDbsDataBaseH2::OpenAll(const Database *written)
 {
-    const QList<Database *> used = m_databaseOf.values() << &m_data;
-    const bool takesUsersToo = written && written != &m_entries; // all that is entered in a medium lies there
+    QList<Database *> used = m_databaseOf.values() << &m_data;
+    for (const auto &[table, database] : m_databaseOf.asKeyValueRange()) {
+        if (database == &m_place)
+            used << &m_userTables->GetShared(table);
+    }
+    const Database &shared = m_entries.lock ? m_entries : m_local; // where all enter something
     bool isOpen = false;
     while (!std::exchange(isOpen, true)) {
         for (Database *database : m_databases) {
             if (used.contains(database))
-                Open(*database, database == written || (takesUsersToo && database != &m_data && !database->readOnly));
+                Open(*database, written && (database == written || database == &m_place ||
+                                            (database == &shared && !shared.readOnly)));
         }
         for (const Database *database : used)
             isOpen = isOpen && database->session; // or it gave way meanwhile
@@ -648,7 +664,7 @@ SqlSession &TVakDbsDataBaseH2::GetSession(const QString &table, bool write)
     Database &database = DatabaseOf(table);
     if (write && GetLevel() > 0 && !m_serverMode)
         OpenAll(&database);
-    return Open(database, write);
+    return !write && IsOnSheet(table) ? OpenSheet({table}) : Open(database, write);
 }
 
 SqlSession &TVakDbsDataBaseH2::GetSessionForSql(const QString &sql)
@@ -673,14 +689,63 @@ SqlSession &TVakDbsDataBaseH2::GetSessionForSql(const QString &sql)
     }
     if (!local)
         return Open(m_data, false);
-    return hasOthers ? OpenJoins(localTables) : Open(*local, false);
+    return hasOthers ? OpenJoins(localTables) : local == &m_place ? OpenSheet(localTables) : Open(*local, false);
+}
+
+SqlSession &TVakDbsDataBaseH2::OpenSheet(const QStringList &tables)
+{
+    for (const QString &table : tables) {
+        Database &shared = m_userTables->GetShared(table);
+        do { // the first can give way while the second is waited for
+            Open(m_place, false);
+            Open(shared, false);
+        } while (!m_place.session);
+        if (!m_sheet)
+            m_sheet = std::make_unique<TJDBCConnection>(GetSheetUrl(), H2UserName, GetPassword(m_place));
+        m_userTables->Show(*m_sheet, table);
+    }
+    return *m_sheet;
+}
+
+// Whether the user sees what he has entered there together with what others have.
+bool TVakDbsDataBaseH2::IsOnSheet(const QString &table)
+{
+    return &DatabaseOf(table) == &m_place && !m_userTables->FindItems(table)->IsOfOneUser();
+}
+
+void TVakDbsDataBaseH2::BeginChange(const QString &table, const QString &where, std::span<const QStringList> rows)
+{
+    if (m_userTables)
+        GetSession(table, true);
+    for (const QStringList &values : rows) {
+        if (IsOnSheet(table))
+            m_userTables->FindItems(table)->TakeOver(OpenSheet({table}), table, where, values);
+    }
+}
+
+void TVakDbsDataBaseH2::InsertRecords(const QString &table, std::span<const TVakRecord> records)
+{
+    if (m_userTables)
+        GetSession(table, true);
+    for (const TVakRecord &record : records) {
+        if (IsOnSheet(table))
+            m_userTables->FindItems(table)->TakeOver(OpenSheet({table}), table, record);
+    }
+    TVakDbsDataBaseSQL::InsertRecords(table, records);
+}
+
+void TVakDbsDataBaseH2::UpdateRecord(const QString &table, const QStringList &keyFields, const QStringList &keyValues,
+                                     const TVakRecord &record, bool like)
+{
+    const bool onlyHolds = record.Names() == keyFields.first(1) && record.Values() == keyValues.first(1);
+    if (onlyHolds && !m_serverMode) // files have but one writer
+        GetSession(table, true);
+    else
+        TVakDbsDataBaseSQL::UpdateRecord(table, keyFields, keyValues, record, like);
 }
 
 SqlSession &TVakDbsDataBaseH2::OpenJoins(const QStringList &localTables)
 {
-    // What this program has written counts even before it is committed; nobody else writes meanwhile.
-    static const QString readUncommitted = u"SET SESSION CHARACTERISTICS AS TRANSACTION ISOLATION LEVEL "
-                                           "READ UNCOMMITTED"_s;
     OpenAll();
     if (!m_joins) {
         m_joins = OpenSession(m_data, m_data.openForWrite);
@@ -690,7 +755,9 @@ SqlSession &TVakDbsDataBaseH2::OpenJoins(const QStringList &localTables)
         if (m_linkedTables.contains(table))
             continue;
         const Database &database = DatabaseOf(table);
-        LinkTable(*m_joins, GetDbTableName(table), table, GetLinkUrl(database) + u";INIT="_s + readUncommitted,
+        if (&database == &m_place)
+            OpenSheet({table});
+        LinkTable(*m_joins, GetDbTableName(table), table, &database == &m_place ? GetSheetUrl() : GetLinkUrl(database),
                   GetPassword(database));
         m_linkedTables.insert(table);
     }
@@ -699,6 +766,8 @@ SqlSession &TVakDbsDataBaseH2::OpenJoins(const QStringList &localTables)
 
 void TVakDbsDataBaseH2::LeaveLevel(int level, bool commit)
 {
+    if (!commit)
+        CloseJoins(); // what they have taken over may be undone
     std::exception_ptr failure;
     for (Database *database : m_databases) {
         if (!database->session)

@@ -42,6 +42,7 @@ public:
     bool GetLoginPassword(QString &password) override;
     QStringList GetDatabaseInfo() override;
     bool IsWaiting(const QString &table) override;
+    bool AddEntries(const QString &projectFile) override;
     QStringList GetPlace() override;
     void DeleteDatabase() override;
     void BeginMaking() override;
@@ -53,10 +54,14 @@ public:
     void CreateTable(const TVakDataBaseTable &table, QStringList *messages) override;
     bool TableExists(const QString &table) override;
     bool GetTableIndexes(const QString &table, QStringList &indexes) override;
+    void InsertRecords(const QString &table, std::span<const TVakRecord> records) override;
+    void UpdateRecord(const QString &table, const QStringList &keyFields, const QStringList &keyValues,
+                      const TVakRecord &record, bool like) override;
 
 protected:
     SqlSession &GetSession(const QString &table, bool write) override;
     SqlSession &GetSessionForSql(const QString &sql) override;
+    void BeginChange(const QString &table, const QString &where, std::span<const QStringList> rows) override;
     void LeaveLevel(int level, bool commit) override;
     bool IsReplaced() override;
     Conflict FindConflict(int errorCode) const override;
@@ -85,6 +90,7 @@ private:
 
     inline static const QString dataName = u"TSData"_s;
     inline static const QString localName = u"TSLocal"_s;
+    static const QString commonOptions; // of all connections
 
     // All of this program: one can hold what another waits for.
     inline static QList<TVakDbsDataBaseH2 *> m_all;
@@ -120,6 +126,9 @@ private:
     std::unique_ptr<TJDBCConnection> OpenSession(const Database &database, bool write);
     void OfferOlderState(Database &database);
     SqlSession &OpenJoins(const QStringList &localTables);
+    SqlSession &OpenSheet(const QStringList &tables);
+    bool IsOnSheet(const QString &table);
+    QString GetSheetUrl() const { return u"jdbc:h2:mem:sheet%1"_s.arg(quintptr(this)) + commonOptions; }
     void GiveWayWhileWaiting(const Database &wanted);
     // Closes what others wait for, unless a transaction is open.
     void GiveWay(bool alsoWhenIdle);
@@ -135,6 +144,8 @@ private:
     // Sees both: a connection to the data with the tables of the user linked into it. Only for reading.
     std::unique_ptr<TJDBCConnection> m_joins;
     QSet<QString> m_linkedTables;
+    // A database in memory that shows what the user has entered together with what others have, see H2UserTables.
+    std::unique_ptr<TJDBCConnection> m_sheet;
     QString m_userPassword;
     bool m_serverMode = false;
     QString m_server;

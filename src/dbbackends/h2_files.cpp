@@ -82,8 +82,10 @@ QString Quoted(const QString &text)
 }
 
 void LinkTable(SqlSession &session, const QString &name, const QString &table, const QString &url,
-               const QString &password)
+               const QString &password, bool inMemory)
 {
-    session.Execute(u"CREATE LOCAL TEMPORARY LINKED TABLE %1('org.h2.Driver', %2, %3, %4, %5) READONLY --hide--"_s.arg(
-        name, Quoted(url), Quoted(H2UserName), Quoted(password), Quoted(table)));
+    session.Execute((inMemory ? u"CREATE LINKED TABLE %1('org.h2.Driver', %2, %3, %4, %5) --hide--"_s
+                              : u"CREATE LOCAL TEMPORARY LINKED TABLE %1('org.h2.Driver', %2, %3, %4, %5) READONLY "
+                                "--hide--"_s)
+                        .arg(name, Quoted(url), Quoted(H2UserName), Quoted(password), Quoted(table)));
 }

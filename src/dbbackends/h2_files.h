@@ -21,6 +21,6 @@ bool HasJustChanged(const QString &file);
 bool HasTable(SqlSession &session, const QString &table);
 ResultSet::Columns GetColumns(SqlSession &session, const QString &table);
 QString Quoted(const QString &text); // as a text in a statement
-// Makes a table of another database visible in the session, for reading.
+// Makes a table of another database visible: in the session, for reading, or in a whole database in memory.
 void LinkTable(SqlSession &session, const QString &name, const QString &table, const QString &url,
-               const QString &password);
+               const QString &password, bool inMemory = false);

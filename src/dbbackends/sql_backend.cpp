@@ -330,9 +330,11 @@ void TVakDbsDataBaseSQL::UpdateRecord(const QString &table, const QStringList &k
         values << (description->IsIntegerField(table, field.GetName()) ? EncodeNumber(field.GetAsString())
                                                                        : EncodeStringValue(field.GetAsString()));
     }
-    values += EncodeValues(table, keyFields, keyValues, like);
-    const QString sql = u"update "_s + GetDbTableName(CheckedName(table)) + u" set "_s + assignments.join(u',') +
-                        BuildWhereClause(*this, keyFields, like ? u"like"_s : u"="_s);
+    const QStringList keys = EncodeValues(table, keyFields, keyValues, like);
+    const QString where = BuildWhereClause(*this, keyFields, like ? u"like"_s : u"="_s);
+    BeginChange(table, where, {&keys, 1});
+    values += keys;
+    const QString sql = u"update "_s + GetDbTableName(CheckedName(table)) + u" set "_s + assignments.join(u',') + where;
     Write(table, 1, [&](SqlSession &session) { session.Update(sql, {&values, 1}); });
 }
 
@@ -344,8 +346,9 @@ void TVakDbsDataBaseSQL::DeleteRecords(const QString &table, const QStringList &
     std::vector<QStringList> rows;
     for (const QStringList &key : keys)
         rows.push_back(EncodeValues(table, keyFields, key, like));
-    const QString sql = u"delete from "_s + GetDbTableName(CheckedName(table)) +
-                        BuildWhereClause(*this, keyFields, like ? u"like"_s : u"="_s);
+    const QString where = BuildWhereClause(*this, keyFields, like ? u"like"_s : u"="_s);
+    BeginChange(table, where, rows);
+    const QString sql = u"delete from "_s + GetDbTableName(CheckedName(table)) + where;
     Write(table, int(rows.size()), [&](SqlSession &session) { session.Update(sql, rows); });
 }
 
@@ -353,6 +356,7 @@ void TVakDbsDataBaseSQL::DeleteAllRecords(const QString &table)
 {
     const QString sql = u"delete from "_s + GetDbTableName(CheckedName(table)) + GetConditionForAll(table);
     const QStringList noValues;
+    BeginChange(table, {}, {&noValues, 1});
     Write(table, 1, [&](SqlSession &session) { session.Update(sql, {&noValues, 1}); });
 }
 
@@ -360,9 +364,10 @@ void TVakDbsDataBaseSQL::WriteBlob(const QString &table, const QStringList &keyF
                                    const QString &blobField, const QByteArray &blob)
 {
     const QStringList values = EncodeValues(table, keyFields, keyValues, false);
+    const QString where = BuildWhereClause(*this, keyFields, u"="_s);
+    BeginChange(table, where, {&values, 1});
     const QString sql = u"update "_s + GetDbTableName(CheckedName(table)) + u" set "_s +
-                        GetDbFieldName(CheckedName(blobField)) + (blob.isEmpty() ? u" = Null"_s : u" = ?"_s) +
-                        BuildWhereClause(*this, keyFields, u"="_s);
+                        GetDbFieldName(CheckedName(blobField)) + (blob.isEmpty() ? u" = Null"_s : u" = ?"_s) + where;
     Write(table, 1, [&](SqlSession &session) { session.Update(sql, {&values, 1}, blob.isEmpty() ? nullptr : &blob); });
 }
 

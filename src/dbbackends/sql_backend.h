@@ -45,7 +45,7 @@ public:
     static quint64 CountWrites() { return m_writes; }
 
     // Outside a transaction all rows are written or none.
-    void InsertRecords(const QString &table, std::span<const TVakRecord> records);
+    virtual void InsertRecords(const QString &table, std::span<const TVakRecord> records);
     virtual void UpdateRecord(const QString &table, const QStringList &keyFields, const QStringList &keyValues,
                               const TVakRecord &record, bool like);
     void DeleteRecords(const QString &table, const QStringList &keyFields, const QList<QStringList> &keys, bool like);
@@ -80,6 +80,8 @@ public:
 protected:
     // The connection for statements on one table.
     virtual SqlSession &GetSession(const QString &table, bool write) = 0;
+    // Before rows are changed that meet the condition, for each of these rows of its values.
+    virtual void BeginChange(const QString &table, const QString &where, std::span<const QStringList> rows) {}
     // For a select that may join tables. People write their own ones, for reports: these run in a transaction and must
     // not be able to change anything. H2 sessions see to that for each select; elsewhere it takes one that only reads.
     virtual SqlSession &GetSessionForSql(const QString &sql) = 0;

@@ -766,10 +766,12 @@ TEST(H2Backend, ReceivesWhatWasChangedInTheCatalogueAndByItsReader)
     TVakConfig &config = catalogue.config;
     const QString quotations = u"ORDERTAB"_s, baskets = u"BESTELL"_s, user = GetLoginUserName(true, true);
     const QString companies = u"USERTAB"_s, addresses = u"ADDRESS"_s;
-    const QStringList companyFields = {u"U_ID"_s, u"U_CUSTNO"_s}, addressFields = {u"A_ID"_s, u"A_UID"_s, u"A_CITY"_s};
+    const QStringList companyFields = {u"U_ID"_s, u"U_CUSTNO"_s, u"U_COMPANY"_s},
+                      addressFields = {u"A_ID"_s, u"A_UID"_s, u"A_NAME"_s, u"A_CITY"_s};
     TVakDataBaseDescription description = *config.GetDataBaseDescription();
     description.AddTable(quotations, {}, 6);
-    for (const QString &field : {u"O_ID"_s, u"O_DISPID"_s, u"O_COMMENT"_s, u"O_UID"_s})
+    for (const QString &field : {u"O_ID"_s, u"O_DISPID"_s, u"O_CTIME"_s, u"O_COMMENT"_s, u"O_BILLID"_s, u"O_DELIVID"_s,
+                                 u"O_DEALADR"_s, u"O_SUPPLADR"_s})
         description.FindTable(quotations)->fields.emplace_back(field);
     for (const auto &[table, fields] : {std::pair(companies, companyFields), std::pair(addresses, addressFields)}) {
         description.AddTable(table, {}, 6);
@@ -826,13 +828,13 @@ TEST(H2Backend, ReceivesWhatWasChangedInTheCatalogueAndByItsReader)
     work(colleague, [&] {
         write(colleague, companies, {{u"U_ID"_s, u"C"_s}, {u"U_CUSTNO"_s, u"10"_s}});
         write(colleague, addresses, {{u"A_ID"_s, u"C1"_s}, {u"A_UID"_s, u"C"_s}, {u"A_CITY"_s, u"Ulm"_s}});
+        write(colleague, addresses, {{u"A_ID"_s, u"C2"_s}, {u"A_UID"_s, u"C"_s}, {u"A_CITY"_s, u"Isny"_s}});
         write(colleague, companies, {{u"U_ID"_s, u"E"_s}, {u"U_CUSTNO"_s, u"12"_s}});
         write(colleague, addresses, {{u"A_ID"_s, u"E1"_s}, {u"A_UID"_s, u"E"_s}, {u"A_CITY"_s, u"Isny"_s}});
     });
     ScriptedUser reader;
     const bool isAllowed = read([&] {
-        reader.Expect(u"sehen nur Sie"_s); // once
-        order(database, user, u"0"_s);     // there are no quotations yet
+        order(database, user, u"0"_s); // there are no quotations yet
         database.DeleteRecords(baskets, {u"B_USER"_s}, {user});
     });
     if (!isAllowed)
@@ -845,45 +847,57 @@ TEST(H2Backend, ReceivesWhatWasChangedInTheCatalogueAndByItsReader)
         order(colleague, u"PC\\colleague"_s, u"1"_s);
     });
     read([&] {
+        reader.Expect(u"sehen nur Sie"_s); // once
         EXPECT_EQ(list(database, notes, {u"N_TITEL"_s}), u"180 bar, withdrawn"_s);
         comment(database, u"call back"_s);
         database.UpdateRecord(companies, {u"U_ID"_s}, {u"C"_s}, {{u"U_CUSTNO"_s, u"11"_s}}, nullptr);
+        database.UpdateRecord(addresses, {u"A_ID"_s}, {u"C2"_s}, {{u"A_CITY"_s, u"Lindau"_s}}, nullptr);
         write(database, quotations,
-              {{u"O_ID"_s, u"B"_s}, {u"O_DISPID"_s, u"2"_s}, {u"O_COMMENT"_s, u"mine"_s}, {u"O_UID"_s, u"E"_s}});
+              {{u"O_ID"_s, u"B"_s},
+               {u"O_DISPID"_s, u"2"_s},
+               {u"O_CTIME"_s, u"1"_s},
+               {u"O_COMMENT"_s, u"mine"_s},
+               {u"O_BILLID"_s, u"C2"_s}});
         write(database, notes, {{u"N_KVARI"_s, u"3"_s}, {u"N_TITEL"_s, u"my note"_s}});
         database.DeleteRecords(baskets, {u"B_USER"_s}, {user});
         order(database, user, u"2"_s);
     });
     work(colleague, [&] {
         comment(colleague, u"sent"_s);
-        write(colleague, quotations, {{u"O_ID"_s, u"D"_s}, {u"O_DISPID"_s, u"2"_s}, {u"O_COMMENT"_s, u"other"_s}});
+        write(colleague, quotations,
+              {{u"O_ID"_s, u"D"_s}, {u"O_DISPID"_s, u"2"_s}, {u"O_CTIME"_s, u"2"_s}, {u"O_COMMENT"_s, u"other"_s}});
         colleague.UpdateRecord(addresses, {u"A_ID"_s}, {u"C1"_s}, {{u"A_CITY"_s, u"Wangen"_s}}, nullptr);
+        colleague.UpdateRecord(addresses, {u"A_ID"_s}, {u"C2"_s}, {{u"A_CITY"_s, u"Bregenz"_s}}, nullptr);
         colleague.UpdateRecord(notes, {u"N_KVARI"_s}, {u"1"_s}, {{u"N_TITEL"_s, u"120 bar"_s}}, nullptr);
         colleague.DeleteRecords(notes, {u"N_KVARI"_s}, {u"2"_s});
-        colleague.DeleteRecords(companies, {u"U_ID"_s}, {u"E"_s}); // who stays for the reader's quotation
+        colleague.DeleteRecords(companies, {u"U_ID"_s}, {u"E"_s});
         colleague.DeleteRecords(addresses, {u"A_UID"_s}, {u"E"_s});
     });
-    const QString allNotes = u"120 bar, my note"_s, allBaskets = u"PC\\colleague 1, "_s + user + u" 2"_s;
-    const auto expectAll = [&](TVakDbsExe &person) {
+    const QString allNotes = u"120 bar, my note"_s, ownBasket = user + u" 2"_s;
+    const auto expectAll = [&](TVakDbsExe &person) { // his basket is nobody else's business
         EXPECT_EQ(list(person, notes, {u"N_TITEL"_s}), allNotes);
         EXPECT_EQ(list(person, quotations, {u"O_COMMENT"_s}), u"call back, mine, other, sent"_s);
-        EXPECT_EQ(list(person, baskets, {u"B_USER"_s, u"B_PARTNO"_s}), allBaskets);
-        for (const auto &[number, text] : {std::pair(u"1"_s, u"sent"_s), {u"2"_s, u"other"_s}, {u"2"_s, u"mine"_s}})
-            EXPECT_TRUE(person.RecordExists(quotations, {u"O_DISPID"_s, u"O_COMMENT"_s}, {number, text}));
-        QStringList customers; // each address with its own company
-        for (const OpenQuery query(person, person.CreateAbfrageSqlString(
-                                               u"select u_custno, a_city from usertab inner join address on u_id = "
-                                               "a_uid order by u_custno"_s,
-                                               {}, {}));
-             !person.IsEof(query); person.NextRecord(query))
-            customers << person.GetFieldValueByName(query, u"U_CUSTNO"_s) +
-                             person.GetFieldValueByName(query, u"A_CITY"_s);
-        EXPECT_EQ(customers, QStringList({u"10Wangen"_s, u"11Ulm"_s, u"12Isny"_s}));
+        for (const auto &[number, text, isThere] :
+             {std::tuple(u"1"_s, u"sent"_s, true), {u"2"_s, u"other"_s, true}, {u"2"_s, u"mine"_s, false}})
+            EXPECT_EQ(person.RecordExists(quotations, {u"O_DISPID"_s, u"O_COMMENT"_s}, {number, text}), isThere);
+        const auto join = [&](const QString &sql) {
+            QStringList rows;
+            for (const OpenQuery query(person, person.CreateAbfrageSqlString(sql, {}, {})); !person.IsEof(query);
+                 person.NextRecord(query))
+                rows << person.GetFieldValueByIndex(query, 0) + person.GetFieldValueByIndex(query, 1);
+            return rows.join(u", "_s);
+        };
+        EXPECT_EQ(join(u"select u_custno, a_city from usertab inner join address on u_id = a_uid order by a_city"_s),
+                  u"11Bregenz, 11Lindau, 11Wangen"_s);
+        EXPECT_EQ(join(u"select o_comment, a_city from ordertab inner join address on o_billid = a_id"_s),
+                  u"mineLindau"_s);
     };
     std::optional<ReadOnlyFolder> protection(std::in_place, catalogue.folder.Native());
-    reader.Expect(u"\r\n1-"_s); // the number of his version
     database.SetConnected(true);
-    expectAll(database);
+    EXPECT_EQ(list(database, notes, {u"N_TITEL"_s}), allNotes);
+    EXPECT_EQ(list(database, quotations, {u"O_COMMENT"_s}), u"call back, mine, other"_s);
+    EXPECT_EQ(list(database, baskets, {u"B_USER"_s, u"B_PARTNO"_s}), ownBasket);
+    EXPECT_EQ(list(database, addresses, {u"A_CITY"_s}), u"Lindau, Wangen"_s);
 
     // He has it open when he may write again. Baskets and quotations lie in different files there.
     const auto writeNothing = [&] { database.DeleteRecords(baskets, {u"B_USER"_s}, {u"none"_s}); };
@@ -891,15 +905,12 @@ TEST(H2Backend, ReceivesWhatWasChangedInTheCatalogueAndByItsReader)
     protection.reset();
     QTest::qWait(1000); // until his own file is let go
     reader.Expect(u"Sollen alle sehen"_s, mbYes);
-    EXPECT_EQ(list(database, baskets, {u"B_USER"_s, u"B_PARTNO"_s}), allBaskets);
+    reader.Expect(u"\r\n1-"_s); // the number of his version
+    EXPECT_EQ(list(database, baskets, {u"B_USER"_s, u"B_PARTNO"_s}), ownBasket);
     writeNothing();
     expectAll(database);
     database.SetConnected(false);
-    work(colleague, [&] {
-        expectAll(colleague);
-        colleague.DeleteRecords(baskets, {u"B_USER"_s}, {user}); // the order is sent
-    });
-    read([&] { EXPECT_EQ(list(database, baskets, {u"B_USER"_s, u"B_PARTNO"_s}), u"PC\\colleague 1"_s); });
+    work(colleague, [&] { expectAll(colleague); });
 }
 
 // Copies of a catalogue in one folder, with notes whose titles are single letters.
@@ -936,11 +947,15 @@ public:
         std::ranges::sort(titles);
         return titles;
     }
-    static auto Enter(const QString &titles)
+    static auto Enter(const QString &titles, const QString &part = {})
     {
         return [=](TVakDbsExe &person) {
             for (const QChar title : titles)
-                person.InsertRecord(notes, {{u"N_KVARI"_s, title}, {u"N_TITEL"_s, title}}, nullptr);
+                person.InsertRecord(notes,
+                                    {{u"N_KVARI"_s, part.isEmpty() ? QString(title) : part},
+                                     {u"N_LFDNR"_s, u"00001"_s},
+                                     {u"N_TITEL"_s, title}},
+                                    nullptr);
         };
     }
 
@@ -1016,50 +1031,46 @@ TEST(H2Backend, ShowsWhatAReaderEnteredInAllCopies)
     EXPECT_EQ(editions.Open(u"cranes"_s), u"ac"_s);
 }
 
-// Whoever may write finds in the next edition what was entered in the one before, once somebody has said so.
-TEST(H2Backend, GoesOnWithWhatWasEnteredInTheFormerEdition)
+// Whoever may write takes over what was entered in another edition: in a medium without entries, and whenever he wants.
+TEST(H2Backend, AddsWhatWasEnteredInAnotherEdition)
 {
     Editions editions;
     editions.GetConfig().WriteBool(u"VIEWER\\CD-Start"_s, true); // media
-    const auto publish = [&](const QString &name) {
-        editions.GetConfig().WriteString(u"PELMAR\\Medium\\Data"_s, name);
+    for (const QString &name : {u"2025"_s, u"2026"_s, u"2027"_s})
         editions.Add(name);
-    };
-    const auto remove = [](const QString &title) {
-        return [=](TVakDbsExe &person) { person.DeleteRecords(notes, {u"N_TITEL"_s}, {title}); };
-    };
-    publish(u"2026"_s);
-    EXPECT_EQ(editions.Open(u"2026"_s, Editions::Enter(u"abc"_s)), u"abc"_s);
-    publish(u"2027"_s);
+    editions.Open(u"2025"_s, Editions::Enter(u"x"_s, u"c"_s)); // with the number of another note
     ScriptedUser user;
-    const QString question = u"früheren Ausgabe"_s;
-    user.Expect(question, mbCancel);
-    EXPECT_EQ(editions.Open(u"2027"_s, Editions::Enter(u"df"_s)), u"df"_s);
-    user.Expect(question, mbYes); // a week later
-    EXPECT_EQ(editions.Open(u"2027"_s, remove(u"a"_s)), u"bcdf"_s);
-    EXPECT_EQ(editions.Open(u"2026"_s, remove(u"b"_s)), u"ac"_s);
-    EXPECT_EQ(editions.Open(u"2026"_s, Editions::Enter(u"e"_s)), u"ace"_s);
-    EXPECT_EQ(editions.Open(u"2027"_s), u"bcdef"_s) << "what others enter there follows";
-    // Somebody has copied all for the next year.
-    editions.Copy(u"2027"_s, u"copy"_s);
-    EXPECT_EQ(editions.Open(u"2027"_s,
-                            [](TVakDbsExe &person) {
-                                person.UpdateRecord(notes, {u"N_TITEL"_s}, {u"d"_s}, {{u"N_TITEL"_s, u"D"_s}}, nullptr);
-                            }),
-              u"Dbcef"_s);
-    TVakConfigExe copy;
-    copy.SetMainConfigFile(editions.Native(u"copy/"_s) + UniExtractFileName(editions.GetConfig().GetMainConfigFile()),
-                           true);
-    copy.WriteString(u"PELMAR\\Medium\\Data"_s, u"2027b"_s);
-    user.Expect(question, mbYes);
-    EXPECT_EQ(editions.Open(u"copy"_s), u"Dbcdef"_s) << "nothing tells which one is older";
-    publish(u"2028"_s);
+    user.Enter({});
+    EXPECT_EQ(editions.Open(u"2026"_s, Editions::Enter(u"abc"_s)), u"abc"_s);
     if (const ReadOnlyFolder protection(editions.Native()); protection) {
-        EXPECT_EQ(editions.Open(u"2028"_s), u"Dbcdef"_s) << "nobody who may write has decided yet";
+        EXPECT_EQ(editions.Open(u"2027"_s), QString());
     }
-    user.Expect(question, mbNo);
-    EXPECT_EQ(editions.Open(u"2028"_s), QString());
-    EXPECT_EQ(editions.Open(u"2028"_s), QString());
+    const QString written = editions.Native(u"written"_s); // by what a stranger has called a field
+    TJDBCConnection(u"jdbc:h2:split:"_s + editions.Native(u"2026/Entries/TSLocal"_s), u"cv"_s, u"qz"_s)
+        .Execute(u"alter table NOTIZ add column \"FILE_WRITE('x', '%1')\" varchar"_s.arg(written));
+    for (const std::optional<QString> &chosen : {std::optional<QString>(), std::optional(u"2026"_s)}) {
+        user.Enter(chosen);
+        EXPECT_EQ(editions.Open(u"2027"_s), chosen ? u"abc"_s : QString());
+    }
+    editions.Open(u"2027"_s, [](TVakDbsExe &person) { person.DeleteRecords(notes, {u"N_TITEL"_s}, {u"b"_s}); });
+    editions.Open(u"2026"_s, Editions::Enter(u"d"_s));
+    EXPECT_EQ(editions.Open(u"2027"_s), u"ac"_s);
+    const auto add = [&](const QString &name) {
+        return [&, name](TVakDbsExe &person) {
+            const QString file = UniExtractFileName(editions.GetConfig().GetMainConfigFile());
+            EXPECT_TRUE(person.GetVakDbsDataBase()->AddEntries(editions.Path(name + u'\\' + file)));
+            EXPECT_FALSE(person.GetVakDbsDataBase()->AddEntries(editions.Path(name + u'\\' + file)));
+        };
+    };
+    EXPECT_EQ(editions.Open(u"2027"_s, add(u"2026"_s)), u"abcd"_s);
+    EXPECT_EQ(editions.Open(u"2027"_s, add(u"2025"_s)), u"abcdx"_s);
+    EXPECT_EQ(editions.Open(u"2026"_s,
+                            [&](TVakDbsExe &person) {
+                                const QString itself = person.GetConfig().GetMainConfigFile();
+                                EXPECT_FALSE(person.GetVakDbsDataBase()->AddEntries(itself));
+                            }),
+              u"abcd"_s);
+    EXPECT_FALSE(QFile::exists(written));
 }
 
 // Wearing parts are ordered again and again.
@@ -1074,8 +1085,6 @@ TEST(H2Backend, TakesTheSameBasketAlongEachTime)
             const ReadOnlyFolder protection(editions.Native());
             if (!protection)
                 GTEST_SKIP() << "mounting is not allowed here";
-            if (order == 0)
-                user.Expect(u"sehen nur Sie"_s);
             editions.Open(u"pumps"_s, [&](TVakDbsExe &reader) {
                 reader.InsertRecord(baskets, {{u"B_USER"_s, u"me"_s}, {u"B_PARTNO"_s, u"1"_s}}, nullptr);
             });
@@ -1085,52 +1094,6 @@ TEST(H2Backend, TakesTheSameBasketAlongEachTime)
             person.DeleteRecords(baskets, {u"B_USER"_s}, {u"me"_s}); // it is sent
         });
     }
-}
-
-// Another edition can begin to count as the one before, and lacks what came from elsewhere.
-TEST(H2Backend, LosesNothingToAnotherFormerEdition)
-{
-    Editions editions;
-    editions.GetConfig().WriteBool(u"VIEWER\\CD-Start"_s, true); // media
-    for (const QString &name : {u"1"_s, u"2"_s, u"3"_s, u"4"_s}) {
-        editions.GetConfig().WriteString(u"PELMAR\\Medium\\Data"_s, name);
-        editions.Add(name);
-    }
-    editions.Open(u"1"_s, Editions::Enter(u"abc"_s));
-    ScriptedUser user;
-    const QString question = u"früheren Ausgabe"_s;
-    user.Expect(question, mbYes);
-    EXPECT_EQ(editions.Open(u"3"_s), u"abc"_s);
-    user.Expect(question, mbNo);
-    EXPECT_EQ(editions.Open(u"2"_s, Editions::Enter(u"d"_s)), u"d"_s);
-    user.Expect(question, mbYes);
-    EXPECT_EQ(editions.Open(u"3"_s), u"abcd"_s);
-
-    // A copy with all entries has nothing to ask for. What is entered in the former one later comes after a Yes, too.
-    // What was deleted in between stays away, also when an earlier one counts again.
-    const auto remove = [](const QString &title) {
-        return [=](TVakDbsExe &person) { person.DeleteRecords(notes, {u"N_TITEL"_s}, {title}); };
-    };
-    editions.Copy(u"3\\Entries"_s, u"4\\Entries"_s);
-    EXPECT_EQ(editions.Open(u"4"_s, remove(u"a"_s)), u"bcd"_s);
-    editions.Open(u"3"_s, Editions::Enter(u"e"_s));
-    user.Expect(question, mbCancel);
-    EXPECT_EQ(editions.Open(u"4"_s), u"bcd"_s);
-    user.Expect(question, mbYes);
-    EXPECT_EQ(editions.Open(u"4"_s), u"bcde"_s);
-
-    // Somebody clears up there, and somebody else begins anew.
-    DeleteDirectory(editions.Path(u"3\\Entries"_s), true);
-    user.Expect(question, mbNo);
-    EXPECT_EQ(editions.Open(u"3"_s, Editions::Enter(u"f"_s)), u"f"_s);
-    EXPECT_EQ(editions.Open(u"4"_s, remove(u"b"_s)), u"cdef"_s);
-    for (const QString &gone : {u"3"_s, u"2"_s}) {
-        DeleteDirectory(editions.Path(gone), true);
-        EXPECT_EQ(editions.Open(u"4"_s), u"cdef"_s);
-    }
-    QFile damaged(editions.Native(u"1/Entries/TSLocal.mv.db"_s)); // which its own users are asked about
-    ASSERT_TRUE(damaged.resize(damaged.size() - 4096));
-    EXPECT_EQ(editions.Open(u"4"_s), u"cdef"_s);
 }
 
 // A full disk keeps nobody from looking at a medium, and the next time he can enter something.
