@@ -167,7 +167,7 @@ CompanyAddress Companies::FindOrAdd(const TVakBestAdress &texts)
 
 bool Companies::IsCustomer(const CompanyAddress &address)
 {
-    return !address.company.startsWith(addedId);
+    return !address.id.startsWith(addedId);
 }
 
 void Companies::PutBack(CompanyAddress address)

@@ -173,6 +173,7 @@ TEST(Quotations, NameCustomersThatStay)
     second.texts.SetField(afKndID, u"4712"_s);
     second.id = companies.Save(second);
     EXPECT_EQ(companies.GetAddresses().size(), count + 2);
+    EXPECT_TRUE(Companies::IsCustomer(*companies.Find(second.id))) << "such as a store of the dealer";
     EXPECT_EQ(companies.Find(first.id)->texts.GetField(afKndID), u"4712"_s) << "the number is that of the company";
 
     TOrder order = NewQuotation(catalogue.database);
