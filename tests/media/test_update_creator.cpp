@@ -396,20 +396,24 @@ TEST_F(UpdateCreator, PriceListsReachAllMediaThatWereMadeBeforeTheirRelease)
     AddUpdate(updates, source.database);
     publish(first);
     updates.Save();
-    for (const QString &number : {u"00008"_s, u"00010"_s}) { // of one that has waited, and one that was taken back
-        updates.Items(4).Verfuegbar = false;
+    const auto releaseAgain = [&](const QString &number) {
+        const int index = updates.IndexOfUpdNr(number);
+        updates.Items(index).Verfuegbar = false;
         updates.Save();
         TVakUpdates ofColleague; // what he publishes meanwhile would come once more behind it
         ofColleague.Folder = updates.Folder;
         ofColleague.Load();
         ofColleague.Add();
         ofColleague.Save();
-        const QString former = updates.Items(4).ContentTime;
-        Release(updates, 4, source.database);
-        const TVakUpdateItem &last = updates.Items(updates.Count() - 1);
-        EXPECT_EQ(last.UpdNr, number);
-        EXPECT_GT(last.ContentTime, former);
-    }
+        const TVakUpdateItem &update = updates.Items(index);
+        const QString former = update.ContentTime;
+        Release(updates, index, source.database);
+        EXPECT_EQ(update.ContentTime > former, update.UpdNr != number);
+        return update.UpdNr;
+    };
+    EXPECT_EQ(releaseAgain(u"00005"_s), u"00008"_s) << "it has waited";
+    EXPECT_EQ(releaseAgain(u"00008"_s), u"00010"_s) << "it was taken back";
+    EXPECT_EQ(releaseAgain(u"00006"_s), u"00006"_s) << "it must not replace the newer one";
 }
 
 // What the author has taken back would stay with them.

@@ -199,10 +199,15 @@ void Release(TVakUpdates &updates, int index, TVakDbs &database)
         return;
     updates.MergeOthersChanges(); // changed, this one stays
     index = updates.IndexOfUpdNr(update.UpdNr);
+    const bool wasPublished = !update.ContentTime.isEmpty();
     bool isOvertaken = false;
-    for (int i = index + 1; i < updates.Count(); ++i)
+    for (int i = index + 1; i < updates.Count(); ++i) {
+        const TVakUpdateItem &later = updates.Items(i);
+        if (wasPublished && later.Typ == UpdateTypes::prices && !later.ContentTime.isEmpty())
+            return; // these are not to take the place of the newer prices
         isOvertaken |= updates.IsPublished(i);
-    if (isOvertaken)
+    }
+    if (wasPublished || isOvertaken) // who has it under this number would never get it again
         updates.Renumber(index);
     update.ContentTime = ContentTime::Next(database);
     const QString list = updates.GetFolder() + u'\\' + update.Zipdatei;

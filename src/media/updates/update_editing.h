@@ -8,8 +8,9 @@
 // Lets the user choose a kind and adds an update of it, which is not available yet. A price list is checked as its
 // readers will import it. Null, and nothing has changed, when the user cancels or the list cannot have another one.
 TVakUpdateItem *AddUpdate(TVakUpdates &updates, TVakDbs &database);
-// Makes it available. Prices that nobody can have yet are sent now: they come behind all that others have published
-// meanwhile, and are newer than all media, whenever the author has imported them.
+// Makes it available. A price list is sent now: it comes behind all that others have published meanwhile, and is newer
+// than all media, whenever the author has imported it. Only one that people could have already, before a newer list
+// came out, stays where it was.
 void Release(TVakUpdates &updates, int index, TVakDbs &database);
 // Whether it may be deleted, though viewers or other updates can need it.
 bool ConfirmDeletion(const TVakUpdates &updates, int index, TVakConfig &config);
