@@ -23,17 +23,6 @@
 #include "serialstart/machine_search.h"
 #include "ui/guarded.h"
 
-// Older ones can be read only by whoever entered them.
-static void ShareSecrets(TVakConfig &config)
-{
-    try {
-        if (!config.IsReadOnly(false))
-            config.RewriteSecretsOf(config);
-    } catch (const std::exception &e) { // as on a full disk
-        qWarning("Other authors cannot use the passwords yet: %s", qUtf8Printable(GetExceptionTextW(e)));
-    }
-}
-
 // All that users choose in it.
 static QStringList GetFilterState(const TVakFilter &filter)
 {
@@ -143,7 +132,6 @@ void Catalogue::OpenFiles(const QString &chosenFile)
     // What users of the viewer choose is not the catalogue's.
     if (m_config.GetPelmarIstRunning()) {
         KeepOwnLanguages();
-        ShareSecrets(m_config);
     } else {
         OpenUserSettings(projectFile);
         // This program does not mark what updates have changed, so nobody is asked.

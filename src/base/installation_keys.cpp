@@ -5,15 +5,13 @@
 #include "base/translation.h"
 #include "base/wide_text.h"
 
-#include <QMessageAuthenticationCode>
 #include <QRandomGenerator>
 
 // Stored names and lengths, in the order of Key.
 static constexpr struct {
     const char *name;
     int length;
-} keys[] = {{"DefaultKey", 16}, {"DefaultIV", 8},     {"FileKey", 16},    {"ValueKey", 16},
-            {"ValueIV", 8},     {"ValueKeyText", 83}, {"PdfOwnerKey", 16}};
+} keys[] = {{"DefaultKey", 16}, {"DefaultIV", 8}, {"FileKey", 16}, {"PdfOwnerKey", 16}};
 
 static const QString publishedName = u"/catalogue.keys"_s; // beside its configuration
 
@@ -21,16 +19,6 @@ static const QString publishedName = u"/catalogue.keys"_s; // beside its configu
 static QByteArray FormatLine(const QByteArray &name, const QByteArray &value)
 {
     return name + '=' + value.toHex() + '\n';
-}
-
-// A key that does not tell the one that it is made from.
-static QByteArray DeriveKey(const QByteArray &secret, int length)
-{
-    QByteArray value;
-    for (int block = 0; value.size() < length; ++block)
-        value += QMessageAuthenticationCode::hash("published " + QByteArray::number(block), secret,
-                                                  QCryptographicHash::Sha256);
-    return value.first(length);
 }
 
 int InstallationKeys::Length(Key key)
@@ -73,11 +61,6 @@ void InstallationKeys::Publish(const QString &nativeFolder)
     QByteArray content;
     for (const Key key : {DefaultKey, DefaultIV, FileKey})
         content += FormatLine(keys[key].name, Get(key));
-    for (const Key key : {ValueKey, ValueIV, ValueKeyText}) {
-        const QByteArray value = Get(key);
-        const bool isPublished = m_published.contains(keys[key].name);
-        content += FormatLine(keys[key].name, isPublished ? value : DeriveKey(value, Length(key)));
-    }
     ReplaceAtomically(GetPublishedFile(nativeFolder), content);
 }
 

@@ -4,20 +4,17 @@
 
 #include <QMap>
 
-// The keys and IVs with which an installation enciphers its files and values, in a file that only its owner can read.
-// Each is made at random when it is first needed. Files can be exchanged only between installations that share them, so
-// a published catalogue has the keys that its viewers need in its folder.
+// The keys and IVs with which an installation enciphers its files, in a file that only its owner can read. Each is made
+// at random when it is first needed. Files can be exchanged only between installations that share them, so a catalogue
+// has the keys that its authors and viewers need in its folder.
 class InstallationKeys
 {
 public:
     enum Key {
-        DefaultKey,   // 16 bytes: TCrypt
-        DefaultIV,    // 8 bytes
-        FileKey,      // 16 bytes: files and streams
-        ValueKey,     // 16 bytes: secret values of the configuration
-        ValueIV,      // 8 bytes
-        ValueKeyText, // 83 bytes: the same in their older form
-        PdfOwnerKey,  // 16 bytes: the owner's password of protected PDF documents
+        DefaultKey,  // 16 bytes: TCrypt
+        DefaultIV,   // 8 bytes
+        FileKey,     // 16 bytes: files and streams
+        PdfOwnerKey, // 16 bytes: the owner's password of protected PDF documents
     };
     static int Length(Key key);
 
@@ -30,10 +27,8 @@ public:
     static InstallationKeys OfCatalogue(const QString &nativeFolder);
     // The catalogue that is open: its keys become those of Instance().
     static void SetCatalogueFolder(const QString &nativeFolder);
-    // Writes what viewers need into the folder of a catalogue, for everybody who can read that. Files have the
-    // installation's own key. Secret values have others, which do not open those of the author; they are the same for
-    // all that is published, so that later updates and what users have stored stay readable. Raises EFCreateError or
-    // EStreamError.
+    // Writes what authors and viewers need into the folder of a catalogue, for everybody who can read that. Raises
+    // EFCreateError or EStreamError.
     void Publish(const QString &nativeFolder);
     // The file that Publish writes.
     static QString GetPublishedFile(const QString &nativeFolder);

@@ -274,14 +274,10 @@ public:
     void WriteMultiSprache(const QString &key, const TVakMultiSprache &source);
     void TranslateToMultiSprache(TVakMultiSprache &target, const QString &markedText);
 
-    // Values that nobody reads in the file, and every author of the catalogue can use. Version 0 or 1 is the method, -1
-    // that of the database version. One that was entered before and elsewhere counts as missing, and the user is told.
+    // Values that nobody reads in the file, but whoever has it can use. Version 0 or 1 is the method, -1 that of the
+    // database version.
     QString ReadEncryptedString(const QString &key, const QString &defaultValue = {});
     void WriteEncryptedString(const QString &key, const QString &value, int version = -1);
-    // All encrypted values here were copied as they stood in another catalogue: gives them the keys of this one. Raises
-    // CVException when one cannot be read. The source can also be this one, whose older values become those of all
-    // authors; what cannot be read stays as it is.
-    void RewriteSecretsOf(TVakConfig &source);
 
     // Settings of the program
     double GetDataBaseVersion();

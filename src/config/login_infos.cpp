@@ -1,24 +1,10 @@
 #include "config/login_infos.h"
 
-#include "base/ciphers.h"
-
 namespace
 {
-constexpr int keyBytes = 16;
-
 QString GetSection(const QString &databaseType)
 {
     return "DATABASE\\"_L1 + databaseType + "\\LoginInfo\\"_L1;
-}
-
-// Of catalogues in which the key stands beside the password.
-QString ReadOlderPassword(TVakConfig &config, const QString &section, const QByteArray &keyAndIV)
-{
-    TCrypt crypt;
-    crypt.SetKeyAndIV(keyAndIV.left(keyBytes), keyAndIV.mid(keyBytes));
-    crypt.SetCipherMode(CipherMode::Cfb);
-    crypt.SetNoPadding(true);
-    return crypt.DecryptHexToWide(config.ReadString(section + "Password"_L1));
 }
 } // namespace
 
@@ -29,9 +15,7 @@ bool ReadLoginInfos(TVakConfig &config, const QString &databaseType, QString &us
     if (!config.ReadBool(section + "Auto"_L1, false))
         return false;
     user = config.ReadString(section + "User"_L1);
-    const QByteArray keyAndIV = QByteArray::fromHex(config.ReadString(section + "Key"_L1).toLatin1());
-    password = keyAndIV.isEmpty() ? config.ReadEncryptedString(section + "Password"_L1)
-                                  : ReadOlderPassword(config, section, keyAndIV);
+    password = config.ReadEncryptedString(section + "Password"_L1);
     useNTSecurity = config.ReadBool(section + "UseNTSecurity"_L1, false);
     return true;
 }
@@ -42,7 +26,7 @@ void WriteLoginInfos(TVakConfig &config, const QString &databaseType, bool autom
     const QString section = GetSection(databaseType);
     ConfigCache settings(config);
     config.WriteBool(section + "Auto"_L1, automatic);
-    for (const auto name : {"User"_L1, "Key"_L1, "Password"_L1, "UseNTSecurity"_L1})
+    for (const auto name : {"User"_L1, "Password"_L1, "UseNTSecurity"_L1})
         config.DeleteKey(section + name);
     if (automatic) {
         config.WriteString(section + "User"_L1, user);

@@ -3,7 +3,6 @@
 #include "serialstart/plant_dialogs.h"
 
 #include "base/file_system.h"
-#include "base/installation_keys.h"
 #include "base/number_date_text.h"
 #include "base/path_map.h"
 #include "base/paths.h"
@@ -139,19 +138,6 @@ bool IsSamePlace(const QString &a, const QString &b)
 {
     const FileStamp file = FileStamp::Of(a);
     return file.Exists() && file == FileStamp::Of(b);
-}
-
-// A viewer on another computer reads the login with the keys that lie beside the catalogue. The folder of an author
-// gets none: what the catalogues there hide belongs to his own keys. Returns the file; empty when there is none.
-QString PublishKeysFor(const QString &fileName)
-{
-    const QDir folder(PathMap::ToNative(UniExtractFileDir(fileName)));
-    const QString keys = InstallationKeys::GetPublishedFile(folder.path());
-    QStringList catalogues = folder.entryList({u"*.cvk"_s}, QDir::Files);
-    catalogues.removeOne(UniExtractFileName(fileName));
-    if (!QFile::exists(keys) && catalogues.isEmpty())
-        InstallationKeys::Instance().Publish(folder.path());
-    return QFile::exists(keys) ? keys : QString();
 }
 
 void ShowExportError()
@@ -336,16 +322,12 @@ bool TBrannokDBConfigList::WriteVariantFile(const QString &fileName, int index) 
     QByteArray content;
     ReadFileToString(project, content);
     WriteStringToFile(copy, content);
-    const QString keys = PublishKeysFor(fileName);
-    const bool hasKeys = !keys.isEmpty() && QFile::copy(keys, InstallationKeys::GetPublishedFile(folder.path()));
     {
         TVakConfigExe target;
         target.SetMainConfigFile(copy, true);
         ConfigCache bracket(target);
         for (const QString &ofAuthors : {Settings::plantVariantsKey, u"USER\\Update\\Upload"_s})
             DeleteEverywhere(target, ofAuthors);
-        if (hasKeys)
-            target.RewriteSecretsOf(*Config);
         WriteDatabase(target, plant, options->second);
         WriteUpdates(target, plant);
         if (plant.ApplicationType == TBrannokDBConfigItem::Training) {

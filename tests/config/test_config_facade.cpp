@@ -121,45 +121,19 @@ TEST_F(ConfigFacade, SecretsComeBackAndAreNotReadableInTheFile)
     }
 }
 
-// Older ones can be read only by whoever entered them, until he opens the catalogue once more.
-TEST_F(ConfigFacade, AuthorsShareThePasswordsOfACatalogue)
+TEST_F(ConfigFacade, WhoeverHasTheFileCanUseItsPasswords)
 {
-    const QString password = u"DATABASE\\H2Database\\Password"_s;
-    const QStringList older = {u"VIEWER\\Old0"_s, u"VIEWER\\Old1"_s};
-    const auto become = [this](const QString &author) { InstallationKeys::SetFolder(folder.Native(author)); };
-    become(u"author"_s);
-    for (const auto &[key, text] : {std::pair{InstallationKeys::ValueKey, 'k'},
-                                    {InstallationKeys::ValueIV, 'i'},
-                                    {InstallationKeys::ValueKeyText, 't'}})
-        InstallationKeys::Instance().Set(key, QByteArray(InstallationKeys::Length(key), text));
-    config.WriteEncryptedString(password, u"zopf"_s);
-    config.WriteEncryptedString(older[1], u"hefe"_s); // before a colleague typed it with an older program
-    config.WriteString(older[0], u"aSZqKRyybhSDFGhFGHNC8rvTIEWhaUhEfT2Cng=="_s);
-    config.WriteString(older[1], u"BF6AFFDFCA78AD69"_s);
+    const QStringList keys = {u"VIEWER\\Old0"_s, u"VIEWER\\Old1"_s};
     for (const int version : {0, 1})
-        config.WriteIntegerAttribute(older[version], u"Version"_s, version);
-
-    become(u"colleague"_s);
-    EXPECT_EQ(config.ReadEncryptedString(password), u"zopf"_s);
-    config.RewriteSecretsOf(config);
-    {
-        ScriptedUser user;
-        for (const QString &key : older + older) {
-            if (user.shown.size() < older.size())
-                user.Expect(key);
-            EXPECT_EQ(config.ReadEncryptedString(key), QString());
-        }
-    }
+        config.WriteEncryptedString(keys[version], u"brot"_s, version);
+    InstallationKeys::SetFolder(folder.Native(u"colleague"_s));
     TVakConfigExe copy;
     copy.SetMainConfigFile(folder.Path(u"copy.cvk"_s), true);
     copy.CopyFrom(config, u"VIEWER"_s);
-    EXPECT_THROW(copy.RewriteSecretsOf(config), CVException) << "nobody could use it";
-
-    become(u"author"_s);
-    config.RewriteSecretsOf(config);
-    become(u"colleague"_s);
-    for (const QString &key : older)
+    for (const QString &key : keys) {
         EXPECT_EQ(config.ReadEncryptedString(key), u"brot"_s);
+        EXPECT_EQ(copy.ReadEncryptedString(key), u"brot"_s);
+    }
 }
 
 TEST_F(ConfigFacade, ProgramSettingsHaveTheirDefaults)

@@ -1,7 +1,6 @@
 #include "media_test.h"
 
 #include "base/file_system.h"
-#include "base/installation_keys.h"
 #include "config/medium_files.h"
 #include "config/medium_identity.h"
 #include "config/program_settings.h"
@@ -78,16 +77,6 @@ TEST_F(MediaTest, PasswordsAndLoginsOfTheAuthorsStayBehind)
     EXPECT_TRUE(folder.Read(u"medium/Data/TSData.mv.db"_s).startsWith("H2encrypt"));
     for (const QString &key : secrets)
         EXPECT_TRUE(source.config.KeyExists(key));
-
-    // Nor can the keys on the medium open them.
-    EXPECT_EQ(source.config.ReadEncryptedString(download), u"geheim"_s);
-    InstallationKeys published = InstallationKeys::OfCatalogue(folder.Native(u"medium"_s));
-    for (const auto key : {InstallationKeys::ValueKey, InstallationKeys::ValueIV, InstallationKeys::ValueKeyText}) {
-        EXPECT_EQ(published.Get(key).size(), InstallationKeys::Length(key));
-        EXPECT_NE(published.Get(key), InstallationKeys::Instance().Get(key));
-    }
-    InstallationKeys::Instance().Publish(folder.Native()); // the same for the next medium
-    EXPECT_EQ(folder.Read(u"catalogue.keys"_s), folder.Read(u"medium/catalogue.keys"_s));
 }
 
 // But whoever gets the medium can write quotations at once, as its structure cannot be changed.

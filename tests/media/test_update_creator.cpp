@@ -122,7 +122,6 @@ TEST_F(UpdateCreator, BringsAMediumToTheStateOfTheCatalogue)
         order.medium.password = password;
         MakeMedium();
         InstallationKeys::SetFolder(folder.Native(u"computer"_s + password)); // a new one, or that of a colleague
-        source.config.Write(Settings::updateReference, order.reference);
         MakeMedium(u"other"_s);
         ChangeData(source.database);
         const int index = Add();
@@ -577,7 +576,8 @@ TEST_F(UpdateCreator, ConfigurationUpdatesHoldTheProjectFileAndNewPictures)
     MakeMedium();
     InstallationKeys::SetFolder(folder.Native(u"colleague"_s));
     const auto restore = qScopeGuard([] { InstallationKeys::SetFolder(PathMap::DataFolder()); });
-    MakeMedium(u"other"_s); // with his keys
+    MakeMedium(u"other"_s);
+    EXPECT_EQ(folder.Read(u"medium/catalogue.keys"_s), folder.Read(u"other/catalogue.keys"_s)) << "updates fit both";
     source.config.WriteFileName(logo, folder.Write(u"b.png"_s));
     const QList<VersionedKey> start = std::exchange(order.medium.nodes, {{u"KM.10"_s}}); // of another medium
     const int index = Add(UpdateTypes::configuration);

@@ -232,7 +232,6 @@ void WriteMediaConfiguration(const MediaOrder &order, TVakDbs &sourceData, TVakC
 
     const QString databaseType = GetMediaDatabaseType(order.exportType, source);
     RemoveSecrets(target, databaseType);
-    target.RewriteSecretsOf(source);
     if (!order.GetType().copiesData)
         return;
     const QString passwordKey = u"DATABASE\\"_s + databaseType + u"\\Password"_s;

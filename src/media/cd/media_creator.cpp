@@ -48,6 +48,20 @@ class MediaConfig : public TVakConfigExe
 public:
     explicit MediaConfig(const QString &fileName) { SetMainConfigFile(fileName, true); }
 };
+
+// All media of a catalogue have the same keys, whoever makes them, and so take the same updates.
+void PublishKeys(TVakConfig &source, const QString &mediumFolder)
+{
+    const QString folder = PathMap::ToNative(UniExtractFileDir(source.GetMainConfigFile()));
+    InstallationKeys keys = InstallationKeys::OfCatalogue(folder);
+    try {
+        if (!QFile::exists(InstallationKeys::GetPublishedFile(folder)))
+            keys.Publish(folder);
+    } catch (const std::exception &e) { // whoever may only read can make media all the same
+        qWarning("Media of other authors have other keys: %s", qUtf8Printable(GetExceptionTextW(e)));
+    }
+    keys.Publish(PathMap::ToNative(mediumFolder));
+}
 } // namespace
 
 void DeleteFormerConfiguration(const QString &folder)
@@ -320,13 +334,7 @@ bool TVakStandardCDCreator::CopyConfiguration()
     const QScopedValueRollback readVariant(m_config.ReadVariant, m_order.variant);
     if (IsExistingFile(GetConfigFile()) && !UniDeleteFile(GetConfigFile()))
         throw EFCreateError(GetConfigFile());
-    // The reference can be another author's.
-    const QString reference =
-        m_order.reference.isEmpty() ? m_config.Read(Settings::updateReference) : m_order.reference;
-    InstallationKeys keys = reference.isEmpty()
-                                ? InstallationKeys::Instance()
-                                : InstallationKeys::OfCatalogue(PathMap::ToNative(UniExtractFileDir(reference)));
-    keys.Publish(PathMap::ToNative(m_order.targetFolder)); // its passwords need them
+    PublishKeys(m_config, m_order.targetFolder);
     MediaConfig target(GetConfigFile());
     ConfigCache cache(target);
     WriteMediaConfiguration(m_order, m_source, target, m_report);

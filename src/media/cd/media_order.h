@@ -31,7 +31,6 @@ struct MediaOrder {
     bool convertDrawings = true; // beforehand, for tablets
     bool withInstallers = true;  // the programs that its installer runs
     bool deletesFormer = false;  // before the new one is made, where there is no room for both
-    QString reference;           // whose keys it gets, and so the same updates; empty: that of the last update
     RunLog log;
 
     const TMakeCDExportTypesDef &GetType() const { return ExportTypes().at(exportType); }
@@ -54,8 +53,6 @@ inline const Setting<FilePath> cdViewerProgram{u"INSTALL\\APPEXENAME"_s}; // wha
 inline const Setting<FilePath> tabletViewerProgram{u"INSTALL\\APPTABLETEXENAME"_s};
 inline const QString cdViewerKey = u"PELMAR\\ViewerVerzeichnis"_s;
 inline const QString tabletViewerKey = u"PELMAR\\TabletViewerVerzeichnis"_s;
-// The project file of the medium that updates are compared with.
-inline const Setting<FilePath> updateReference{u"PELMAR\\Update\\CompareCVK"_s};
 } // namespace Settings
 
 // Whether media can have prices at all.

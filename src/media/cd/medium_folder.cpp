@@ -1,7 +1,6 @@
 #include "media/cd/medium_folder.h"
 
 #include "base/file_system.h"
-#include "base/installation_keys.h"
 #include "base/path_map.h"
 #include "base/shared_file.h"
 #include "base/translation.h"
@@ -104,8 +103,8 @@ bool IsMedium(const QString &folder)
         TVakConfigExe config;
         config.SetMainConfigFile(projectFile, true);
         return UserFolder::IsMedium(config);
-    } catch (const std::exception &) { // a damaged one can be replaced as well
-        return QFile::exists(InstallationKeys::GetPublishedFile(PathMap::ToNative(folder)));
+    } catch (const std::exception &) { // a damaged one can be the catalogue of an author
+        return false;
     }
 }
 

@@ -13,8 +13,6 @@
 
 namespace
 {
-const QString keyFile = u"catalogue.keys"_s;
-
 const QStringList authorSections = {
     u"DATABASE"_s,  u"VIEWER"_s,    u"PELMAR\\Update"_s,        u"USER"_s,   u"INSTALL"_s,
     u"Global"_s,    u"QUOTATION"_s, u"HELPFILES\\QUOTATION"_s,  u"Custom"_s, u"PRINT"_s,
@@ -38,8 +36,7 @@ QStringList InstallationKeysOf(TVakConfig &installed)
             u"DATABASE\\SNRFilterExpSettings"_s}; // by which the data on the medium were chosen
 }
 
-// A copy of a project file, in the folder of the catalogue: file names and passwords mean there what they mean in its
-// own.
+// A copy of a project file, in the folder of the catalogue: file names mean there what they mean in its own.
 class ProjectCopy
 {
 public:
@@ -66,7 +63,7 @@ void CopyFiles(const QString &source, const UpdateTarget &target, const QString 
 {
     QStringList files;
     FindFilesToList(files, source, u"*.*"_s, false, true);
-    RemoveListEntriesByFileName(files, {u"thumbs.db"_s, u"pspspbrwsw.jbf"_s, u"vak.cvk"_s, keyFile});
+    RemoveListEntriesByFileName(files, {u"thumbs.db"_s, u"pspspbrwsw.jbf"_s, u"vak.cvk"_s});
     for (const QString &file : files)
         target.CopyFile(source + u'\\' + file, folder + u'\\' + file, report);
 }
@@ -118,11 +115,6 @@ bool UpdateConfiguration(TVakConfig &config, const QString &folder, bool unatten
     if (!received || !received->Config.KeyExists(u"DATABASE"_s)) {
         report.Message(TranslateWideText(u"!!Konfigurationsdatei zum aktualisieren fehlt!"_s), mlError);
         return false;
-    }
-    if (IsExistingFile(folder + u'\\' + keyFile)) { // of another installation of the author
-        TVakConfigExe source;
-        source.SetMainConfigFile(receivedFile, true);
-        received->Config.RewriteSecretsOf(source);
     }
     ProjectCopy merged(target, projectFile, projectFile + u".new"_s);
     MergeConfiguration(installed, received->Config, merged.Config);

@@ -1,7 +1,6 @@
 #include "media/updates/program_updates.h"
 
 #include "base/file_system.h"
-#include "base/installation_keys.h"
 #include "base/path_copy.h"
 #include "base/path_map.h"
 #include "base/translation.h"
@@ -18,10 +17,11 @@ const QString projectFile = u"Vak.cvk"_s;
 // What lies in these comes from other makers, and from the users of a medium that the viewer was taken from.
 const QStringList foreignFolders = {u"Adobe"_s, UserFolder::sharedEntries.sliced(1)};
 
+// Nor may the keys of a medium change: its documents are enciphered with them.
 void RemoveLocalFiles(QStringList &files)
 {
-    RemoveListEntriesByFileName(
-        files, {u"vakde.chw"_s, u"vaken.chw"_s, u"vakfr.chw"_s, u"vak.~cvk"_s, u"thumbs.db"_s, u"pspspbrwsw.jbf"_s});
+    RemoveListEntriesByFileName(files, {u"vakde.chw"_s, u"vaken.chw"_s, u"vakfr.chw"_s, u"vak.~cvk"_s, u"thumbs.db"_s,
+                                        u"pspspbrwsw.jbf"_s, u"catalogue.keys"_s});
     // Packages are installed by hand, and each build of one differs.
     files.removeIf([](const QString &file) { return file.endsWith(".deb"_L1, Qt::CaseInsensitive); });
 }
@@ -143,7 +143,6 @@ QStringList CollectConfigUpdate(MediaOrder order, const QString &reference, TVak
     }
     order.password.clear(); // the receivers keep theirs
     order.withInstallers = false;
-    order.reference = reference; // what they have is enciphered with its keys
     TVakStandardCDCreator creator(order, source, report);
     if (!creator.CopyConfiguration() || !creator.WriteDatabaseConfiguration())
         return {};
@@ -151,10 +150,8 @@ QStringList CollectConfigUpdate(MediaOrder order, const QString &reference, TVak
     QStringList files = CompareFolders(order.targetFolder, UniExtractFileDir(reference), foreignFolders, report);
     RemoveLocalFiles(files);
     ReportCount(u"!!%d Konfigurationsdateien sind zur exportierten CD geändert"_s, files, report);
-    // Without the first viewers do not take the others, and media of other authors can have other keys than the second.
-    for (const QString &needed : {projectFile, QFileInfo(InstallationKeys::GetPublishedFile({})).fileName()}) {
-        if (!files.isEmpty() && !files.contains(needed))
-            files << needed;
-    }
+    // Without it viewers do not take the others.
+    if (!files.isEmpty() && !files.contains(projectFile))
+        files << projectFile;
     return files;
 }
