@@ -195,15 +195,14 @@ TEST_F(UpdateList, TwoAuthorsKeepTheUpdatesOfEachOther)
         read << result.Items(i).UpdNr + u' ' + result.Items(i).Beschreibung;
     EXPECT_EQ(read, QStringList({u"00001 changed by the other"_s, u"00003 third"_s, u"00009 "_s}));
 
+    // Who comes second with a number gets the next one.
     other.Add().UpdNr = u"00003"_s;
-    EXPECT_THROW(other.Save(), CVException);
-    EXPECT_EQ(Reloaded().Items(1).Beschreibung, u"third"_s);
-    other.Delete(other.Count() - 1);
-    other.MergeOthersChanges();
-    EXPECT_EQ(other.IndexOfUpdNr(u"00003"_s), 2);
-    other.Add().Beschreibung = u"tenth"_s;
+    TVakUpdateItem &late = other.Items(other.Count() - 1);
+    late.GetZipFileName();
     other.Save();
-    EXPECT_EQ(Reloaded().Count(), 4);
+    EXPECT_EQ(late.UpdNr + late.GetZipFileName(), u"00010update_00010.zip"_s);
+    EXPECT_EQ(Reloaded().Items(2).Beschreibung, u"third"_s);
+    EXPECT_EQ(&other.Items(other.Count() - 1), &late);
 
     list.MergeOthersChanges();
     list.Add(); // not stored yet
@@ -211,7 +210,8 @@ TEST_F(UpdateList, TwoAuthorsKeepTheUpdatesOfEachOther)
     other.Save();
     other.Delete(4); // who was quick has it
     other.Save();
-    EXPECT_THROW(list.Save(), CVException);
+    list.Save();
+    EXPECT_EQ(list.Items(list.Count() - 1).UpdNr, u"00012"_s);
 }
 
 TEST_F(UpdateList, SizesComeFromTheArchives)

@@ -418,12 +418,11 @@ bool RunUpdateBatch(TVakDbs &source, const QStringList &texts, RunReport &report
     updates.Folder = PathMap::FromNative(texts.at(3));
     updates.LoadToEdit();
     DeleteAbandonedUpdates(updates);
-    const QString number = updates.NextUpdNr(contained);
     TVakUpdateItem &update = updates.Add(contained);
     update.Verfuegbar = false;
-    UniForceDirectories(updates.GetFolder());
-    const JobNote note(GetArchive(updates, update));
     updates.Save(); // or somebody else could take the number, and with it the name of the archive
+    const QString number = update.UpdNr;
+    const JobNote note(GetArchive(updates, update));
     const FilterForMedia filter(source);
     const bool isBuilt =
         TBrannokUpdateCreator(order, source, report).BuildUpdate(updates, updates.IndexOfUpdNr(number));

@@ -275,14 +275,14 @@ void TVakUpdates::MergeOthersChanges()
     QHash<QString, TVakUpdateItem> stored;
     for (const auto &other : others)
         stored.insert(other->UpdNr, *other);
-    for (const auto &item : m_items) {
+    UpdateItems late; // the new ones whose number others have given meanwhile
+    for (auto &item : m_items) {
         const qint32 number = item->UpdNr.toInt();
         const bool isTaken = stored.contains(item->UpdNr) || (number > m_lastPublished && number <= lastGone);
         if (isTaken && !m_stored.contains(item->UpdNr))
-            throw CVException(WideFormatText(
-                TranslateWideText(u"!!Das Update %s wurde inzwischen auch von einem anderen Programm angelegt."_s),
-                {item->UpdNr}));
+            late.push_back(std::move(item));
     }
+    std::erase(m_items, nullptr);
     m_lastPublished = lastPublished;
     std::erase_if(m_items, [&](const auto &item) {
         const auto former = m_stored.constFind(item->UpdNr);
@@ -295,6 +295,12 @@ void TVakUpdates::MergeOthersChanges()
             m_items.push_back(std::move(other));
         else if (index >= 0 && former != m_stored.cend() && Items(index) == *former)
             Items(index) = *other;
+    }
+    for (auto &item : late) {
+        item->UpdNr = NextUpdNr();
+        if (item->IsBuilt())
+            item->Zipdatei.clear(); // has the number in its name
+        m_items.push_back(std::move(item));
     }
     m_stored = std::move(stored);
 }

@@ -98,9 +98,9 @@ public:
     bool Load();
     // The same for those who write the table again. One that is no list of updates must stay, so it raises CVException.
     void LoadToEdit();
-    // Keeps what others have added or changed in the table since it was loaded. Raises CVException when the folder
-    // cannot be written, and when others have given the number of a new update to one of theirs; the former table then
-    // still stands.
+    // Keeps what others have added or changed in the table since it was loaded. A new update whose number they have
+    // given meanwhile comes behind theirs, with the next one. Raises CVException when the folder cannot be written; the
+    // former table then still stands.
     void Save();
     // What Save keeps, as before a new update gets its number.
     void MergeOthersChanges();

@@ -321,11 +321,13 @@ bool TFormUpdateDlg::Save()
 bool TFormUpdateDlg::SaveUpdates()
 {
     const int row = m_list->GetSelectedRow();
-    const QString selected = row < 0 ? QString() : m_updates.Items(row).UpdNr;
+    const TVakUpdateItem *selected = row < 0 ? nullptr : &m_updates.Items(row); // its number can change
     m_updates.Save();
     m_hasChanges = false;
     ShowUpdates();
-    const int newRow = m_updates.IndexOfUpdNr(selected);
+    int newRow = m_updates.Count() - 1;
+    while (newRow >= 0 && &m_updates.Items(newRow) != selected)
+        --newRow;
     if (newRow >= 0)
         m_list->SelectRow(newRow);
     if (newRow >= 0 || row < 0)
