@@ -60,6 +60,11 @@ void OpenToWrite(QFile &file, const QString &fileName, QIODevice::OpenMode mode)
     const QString path = PathMap::ToNative(fileName);
     FollowOwnLinks(path); // raises; what a device leads to, such as /dev/stdout, cannot be opened by its name
     file.setFileName(path);
+    // To open a pipe without a reader fails this way, and waits for ever otherwise.
+    const int probe = open(QFile::encodeName(path).constData(), O_WRONLY | O_NONBLOCK | O_CLOEXEC);
+    const auto closeProbe = qScopeGuard([probe] { close(probe); });
+    if (probe < 0 && errno == ENXIO)
+        throw EFCreateError(fileName);
     const bool isNew = !QFileInfo::exists(path);
     const int output = FindOwnOutput(path);
     if (!(output < 0 ? file.open(mode) : file.open(output, QIODevice::WriteOnly)))
