@@ -13,10 +13,16 @@ QString ContentTime::Of(const QDateTime &time)
     return time.toUTC().toString(format);
 }
 
+QDateTime ContentTime::ToTime(const QString &text)
+{
+    QDateTime time = QDateTime::fromString(text, format);
+    time.setTimeSpec(Qt::UTC);
+    return time;
+}
+
 QString ContentTime::Next(TVakDbsBase &database, const QString &known)
 {
-    QDateTime last = QDateTime::fromString(std::max(database.ReadKeyValue(lastTimeKey), known), format);
-    last.setTimeSpec(Qt::UTC);
+    const QDateTime last = ToTime(std::max(database.ReadKeyValue(lastTimeKey), known));
     const QString time = Of(std::max(QDateTime::currentDateTimeUtc(), last.addMSecs(1)));
     try {
         database.WriteKeyValue(lastTimeKey, time);

@@ -9,6 +9,7 @@ class TVakDbsBase;
 namespace ContentTime
 {
 QString Of(const QDateTime &time);
+QDateTime ToTime(const QString &text); // invalid for a day
 // Later than all that this catalogue has given, and than the one that is known, whatever the clocks of its authors say:
 // else dealers would not get an update that was made after their medium.
 QString Next(TVakDbsBase &database, const QString &known = {});

@@ -415,6 +415,21 @@ TEST_F(UpdateCreator, PriceListsReachAllMediaThatWereMadeBeforeTheirRelease)
     EXPECT_EQ(releaseAgain(u"00006"_s), u"00006"_s) << "it must not replace the newer one";
 }
 
+// Who keeps a former medium would never get them, once the next one is the reference.
+TEST_F(UpdateCreator, ChangesAfterTheLastUpdateAreKnown)
+{
+    source.config.WriteFileName(Settings::updateFolderKey, updates.Folder);
+    ChangeData(source.database);
+    EXPECT_FALSE(HasUnsentChanges(source.database)) << "there are no updates";
+    Add();
+    updates.Items(0).Verfuegbar = true;
+    for (const int seconds : {60, -60}) {
+        updates.Items(0).ContentTime = ContentTime::Of(QDateTime::currentDateTime().addSecs(seconds));
+        updates.Save();
+        EXPECT_EQ(HasUnsentChanges(source.database), seconds < 0);
+    }
+}
+
 // What the author has taken back would stay with them.
 TEST_F(UpdateCreator, AReferenceThatLacksUpdatesOfItsReceiversIsTold)
 {

@@ -46,6 +46,9 @@ public:
     bool CopyExtInstallerConfig();
     bool WriteDatabaseConfiguration();
 
+    // Whether the catalogue has changes that no update has brought; filled by those who know these.
+    static inline std::function<bool(TVakDbs &source)> HasUnsentChanges;
+
     // What the wizard proposes for this order, in place of what is there.
     virtual bool ProposesIdentifier() const { return false; }
     virtual QString ProposeIdentifier(const QString &current) { return current; }

@@ -77,18 +77,13 @@ QString GetDocumentArchive(const QString &updateArchive, const QString &language
     return StripFileExtension(updateArchive) + u'\\' + language + u".zip"_s;
 }
 
-bool IsInUpdates(const TVakDataBaseTable &table, TVakConfig &config)
-{
-    return !config.IsUserDataTable(table.name) && (!table.IsUserTable() || table.userOptions.UseInUpdate);
-}
-
 // Lies beside the archive of an update while a job makes it, locked. One that nobody holds is that of a killed job.
 class JobNote
 {
 public:
     explicit JobNote(const QString &archive) : m_file(FileOf(archive)), m_lock(FileLock::TryLock(m_file, kind))
     {
-        if (m_lock) // else another job has the same number, and the list keeps but one of them
+        if (m_lock) // else another job deletes it just now
             WriteStringToFile(m_file, {});
     }
     ~JobNote()

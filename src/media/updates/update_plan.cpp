@@ -5,6 +5,7 @@
 #include "config/user_folder.h"
 #include "db/database_setup.h"
 #include "dbbackends/database_settings.h"
+#include "media/updates/update_order.h"
 
 namespace
 {
@@ -94,5 +95,35 @@ QStringList FindMissingUpdates(const TVakUpdates &updates, const UpdateState &st
     return FindNumbers(updates, 0, [&](const TVakUpdateItem &other) {
         return other.Verfuegbar && other.UpdNr != update.UpdNr && state.Accepts(other) && !state.Has(other) &&
                BringTheSame(update, other) && (withPrices || other.Typ != UpdateTypes::prices);
+    });
+}
+
+bool IsInUpdates(const TVakDataBaseTable &table, TVakConfig &config)
+{
+    return !config.IsUserDataTable(table.name) && (!table.IsUserTable() || table.userOptions.UseInUpdate);
+}
+
+bool HasUnsentChanges(TVakDbs &source)
+{
+    TVakUpdates updates;
+    updates.Folder = ReadUpdateFolder(source.GetConfig());
+    updates.Load();
+    QString last;
+    for (int i = 0; i < updates.Count(); ++i) {
+        if (updates.Items(i).Verfuegbar && updates.Items(i).Typ == UpdateTypes::data)
+            last = std::max(last, updates.Items(i).ContentTime);
+    }
+    if (last.isEmpty())
+        return false;
+    const QString sent = DateTimeToHexStamp(ToDateTime(ContentTime::ToTime(last).toLocalTime()));
+    const QStringList apart = {u"PREISE"_s, u"KEYVALUE"_s}; // the second has nothing that is sent
+    const auto description = source.GetConfig().GetDataBaseDescription();
+    return std::ranges::any_of(*description, [&](const TVakDataBaseTable &table) {
+        if (apart.contains(table.name) || !table.HasField(u"T_STAMP"_s) || !IsInUpdates(table, source.GetConfig()))
+            return false;
+        const QString sql = u"select count(*) from %1 where T_STAMP > '%2' and T_STAMP <= '%3'"_s.arg(
+            table.name, sent, NowToHexStamp()); // some have a word in place of the time
+        const OpenQuery query(source, source.CreateAbfrageSqlString(sql, {}, {}));
+        return source.GetFieldValueByIndex(query, 0).toInt() > 0;
     });
 }

@@ -31,3 +31,9 @@ QStringList FindReplacedUpdates(const TVakUpdates &updates, const UpdateState &s
 // The published ones that the catalogue lacks, of those that bring the same as this one, which may be without prices.
 QStringList FindMissingUpdates(const TVakUpdates &updates, const UpdateState &state, const TVakUpdateItem &update,
                                bool withPrices = true);
+
+// Whether updates of data hold the rows of a table.
+bool IsInUpdates(const TVakDataBaseTable &table, TVakConfig &config);
+// Whether authors have written into their catalogue since they published the last update of data, if there is one. Rows
+// that are only deleted leave no trace, and price lists are sent on their own.
+bool HasUnsentChanges(TVakDbs &source);

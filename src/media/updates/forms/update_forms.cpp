@@ -1,7 +1,9 @@
 #include "media/updates/forms/update_forms.h"
 
+#include "media/cd/media_creator.h"
 #include "media/updates/forms/installed_reports.h"
 #include "media/updates/update_importer.h"
+#include "media/updates/update_plan.h"
 
 namespace
 {
@@ -20,6 +22,7 @@ public:
 
 void InstallUpdateForms()
 {
+    TVakStandardCDCreator::HasUnsentChanges = HasUnsentChanges;
     TVakStandardUpdateImporter::ShowReports = [](TVakDbs &database, const QString &folder, const QStringList &numbers) {
         CatalogueForm owner(database);
         ShowInstalledUpdateReports(&owner, folder, numbers);
