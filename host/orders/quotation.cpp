@@ -274,8 +274,9 @@ TOrder GetOrderOf(TVakDbs &database, const TOrder &quotation)
         return order;
     order = NewQuotation(database); // its maker is who orders, and gets the goods
     order.GetRecord().SetValue(u"O_ID"_s, id);
-    for (const QString &field :
-         {u"O_DISPID"_s, u"O_COMMENT"_s, u"O_BASEWKZ"_s, u"O_BASELKZ"_s, u"O_USEWKZ"_s, u"O_USELKZ"_s, u"O_FACTOR"_s})
+    // By number and time of creation, copies of the catalogue know that they belong together.
+    for (const QString &field : {u"O_DISPID"_s, u"O_CTIME"_s, u"O_COMMENT"_s, u"O_BASEWKZ"_s, u"O_BASELKZ"_s,
+                                 u"O_USEWKZ"_s, u"O_USELKZ"_s, u"O_FACTOR"_s})
         order.GetRecord().SetValue(field, quotation.GetFieldText(field));
     for (const AdressKind kind : {akSupplier, akBuyer, akBill, akDeliver})
         SetOrderAddress(order, kind, GetOrderAddress(quotation, kind));

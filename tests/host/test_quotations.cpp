@@ -314,6 +314,7 @@ TEST(Quotations, StayAsTheCustomerHasThemWhenTheyAreOrdered)
     agreed.SetItemPrice(10);
     agreed.SetDiscount(5);
     quotation.Details.SetValue(u"PaymentTerm"_s, u"30 Tage"_s);
+    quotation.GetRecord().SetValue(u"O_CTIME"_s, u"20200101T000000"_s);
     SetOrderAddress(quotation, akBill, *Companies(database).Find(u"K1-1"_s));
     SaveQuotation(database, quotation, osQuote);
 
@@ -322,6 +323,8 @@ TEST(Quotations, StayAsTheCustomerHasThemWhenTheyAreOrdered)
     EXPECT_EQ(order.NetTotal(osOrder), 22.8);
     EXPECT_EQ(order.GetDetail(u"PaymentTerm"_s), QString());
     EXPECT_EQ(order.GetBillId(), u"K1-1"_s);
+    EXPECT_EQ(order.GetFieldText(u"O_CTIME"_s), quotation.GetFieldText(u"O_CTIME"_s))
+        << "else readers who give it to others find it under another number";
     order.Details.SetValue(u"PaymentTerm"_s, u"sofort"_s);
     order.GetRecord().SetValue(u"O_COMMENT"_s, u"eilt"_s);
     order.Basket.GetItem(0).Details.SetValue(TBasketItem::Remark, u"netto"_s);
