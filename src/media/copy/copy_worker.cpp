@@ -200,10 +200,11 @@ void TVakCopyDBWorker::TellOfUnreadDocuments(const QSet<QString> &keys)
     });
     if (count > 0)
         m_records.GetReport().Message(
-            WideFormatText(TranslateWideText(u"!!Die Textsuche findet %d Dokumente nicht. Nehmen Sie sie mit Datei > "
-                                             "\"Volltextindex...\" auf, und erstellen Sie dann das Medium noch einmal "
-                                             "oder ein weiteres Update."_s),
-                           {int(count)}),
+            WideFormatText(
+                TranslateWideText(u"!!Dokumente, die der Textsuche noch fehlen: %d. Nehmen Sie sie mit Datei > "
+                                  "\"Volltextindex...\" auf, und erstellen Sie dann das Medium noch einmal "
+                                  "oder ein weiteres Update."_s),
+                {int(count)}),
             mlWarning);
 }
 
