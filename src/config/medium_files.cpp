@@ -108,7 +108,7 @@ bool IsChosenPath(const QString &path)
 {
     const auto isOwn = [&](ViewerMode mode) { return path == ViewerProgramByMode(mode, {}); };
     return std::ranges::any_of(std::array{vmDesktop, vmCatalogue, vmTablet}, isOwn) ||
-           !RegReadTextDef(RegistryStore::CurrentUser, chosenPathsKey, PathMap::FollowLinks(path)).isEmpty();
+           RegValuePresent(RegistryStore::CurrentUser, chosenPathsKey, PathMap::FollowLinks(path));
 }
 
 void ChoosePath(const QString &path)
@@ -142,6 +142,14 @@ bool IsPrivate(IVakConfigNat &config, const QString &path)
     const QString place = PathMap::FollowLinks(path), name = QFileInfo(place).fileName();
     return name.contains(".mv.db"_L1, Qt::CaseInsensitive) || SameTextNoCase(name, UserFolder::settingsFile) ||
            PathMap::LeadsAstray(folder, place, folder);
+}
+
+bool GoesWithViewer(IVakConfigNat &config, const QString &folder, const QString &fileName, RunReport &report)
+{
+    if (PathMap::IsInside(folder, fileName) || !IsPrivate(config, fileName))
+        return true;
+    report.Message(GetLeftBehindText(config, PathMap::FollowLinks(fileName)), mlWarning);
+    return false;
 }
 
 bool CanTakeAlong(IVakConfigNat &config, const QString &fileName)

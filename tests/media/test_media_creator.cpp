@@ -413,6 +413,7 @@ TEST_F(MediaTest, InstallersManualsAndIconsTravelAlong)
     manuals.SetText(u"IT"_s, source.folder.Write(u"Vak.exe"_s, "a stranger's"));
     source.config.Write(Setting<QStringList>{u"INSTALL\\AVAILLANG"_s}, {u"DE"_s, u"EN"_s, u"FR"_s, u"IT"_s});
     source.config.WriteMultiSprache(u"INSTALL\\USERDOCU"_s, manuals);
+    QFile::link(folder.Native(u".private/manual.pdf"_s), folder.Native(u"cd/readme.pdf"_s));
     const QString iconKey = u"PELMAR\\DefaultIcons\\Bauteil"_s;
     source.config.WriteFileName(iconKey, folder.Write(u"far/part.png"_s));
     source.config.WriteBoolAttribute(iconKey, u"IsStandard"_s, false);
@@ -420,6 +421,7 @@ TEST_F(MediaTest, InstallersManualsAndIconsTravelAlong)
     EXPECT_EQ(report.messages.filter(u"[E]"_s).size(), 2); // the missing one, and what is private
     EXPECT_EQ(folder.Read(u"medium/Vak.exe"_s), "x");
     EXPECT_EQ(folder.Read(u"medium/Vak_2.exe"_s), "a stranger's");
+    EXPECT_FALSE(QFile::exists(folder.Native(u"medium/readme.pdf"_s)));
 
     TVakConfigExe medium;
     medium.SetMainConfigFile(order.targetFolder + u"\\Vak.cvk"_s, true);

@@ -267,6 +267,8 @@ bool TVakStandardCDCreator::CopyViewer(const QString &program, QStringList exclu
             outdated << file;
             return false;
         }
+        if (!GoesWithViewer(m_config, source, file, m_report))
+            return false;
         if (isFormerDeleted) // else it would need room until the new one is whole
             DeleteFileQuiet(m_folder + file.sliced(source.size()));
         return true;

@@ -4,6 +4,7 @@
 #include "base/path_copy.h"
 #include "base/path_map.h"
 #include "base/translation.h"
+#include "config/medium_files.h"
 #include "config/user_folder.h"
 #include "media/cd/external_installers.h"
 #include "media/cd/media_creator.h"
@@ -109,6 +110,9 @@ QStringList CollectProgramUpdate(const MediaOrder &order, const QString &referen
     QStringList programs = CompareFolders(viewerFolder, referenceFolder, foreignFolders, report);
     RemoveLocalFiles(programs);
     RemoveListEntriesByFileName(programs, {projectFile.toLower()});
+    programs.removeIf([&](const QString &program) {
+        return !GoesWithViewer(source.GetConfig(), viewerFolder, viewerFolder + u'\\' + program, report);
+    });
     for (const QString &program : std::as_const(programs))
         CopyFileWithProgress(viewerFolder + u'\\' + program, folder + u'\\' + program);
 
