@@ -290,11 +290,8 @@ bool TFormUpdateDlg::ConfirmFolder()
 bool TFormUpdateDlg::Save()
 {
     LoadUpdates(); // the folder may be another one
-    if (!m_updates.Folder.isEmpty() && !ConfirmFolder()) {
-        ShowPage(ListPage);
-        m_folder->setFocus();
+    if (!m_updates.Folder.isEmpty() && !ConfirmFolder())
         return false;
-    }
     TVakConfig &config = GetConfig();
     if (!config.IsReadOnly(false)) {
         const UpdateOrder order = GetOrder();
