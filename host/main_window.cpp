@@ -31,6 +31,7 @@
 #include "catalogprint/viewer_parts_list.h"
 #include "config/language_table.h"
 #include "config/program_settings.h"
+#include "db/database_setup.h"
 #include "db/record_filter.h"
 #include "dbbackends/sql_backend.h"
 #include "import/forms/price_selection.h"
@@ -186,12 +187,14 @@ void MainWindow::AddViewerCommands(QMenu *menu)
     m_view->AllowOrders([this](const TVakRecords &parts) { AddToBasket(parts); });
     QAction *quotations = AddCommand(menu, u"!!An&gebote und Bestellungen..."_s, [this] { ShowQuotations(); });
     quotations->setVisible(false);
-    connect(&m_catalogue, &Catalogue::Changed, quotations, [this, quotations] {
-        quotations->setVisible(m_catalogue.IsOpen() && m_catalogue.Config().Read(Settings::quotationSystem));
-    });
     AddCommand(menu, u"!!A&dressen für Bestellungen..."_s,
                [this] { OrderAddressesForm(&m_catalogue.FormOwner()).ShowModal(); });
-    AddCommand(menu, u"!!Ein&träge einer anderen Ausgabe..."_s, [this] { AddEntries(); });
+    QAction *entries = AddCommand(menu, u"!!Ein&träge einer anderen Ausgabe..."_s, [this] { AddEntries(); });
+    connect(&m_catalogue, &Catalogue::Changed, menu, [this, quotations, entries] {
+        const bool isOpen = m_catalogue.IsOpen();
+        quotations->setVisible(isOpen && m_catalogue.Config().Read(Settings::quotationSystem));
+        entries->setVisible(!isOpen || !IsOnDatabaseServer(m_catalogue.Config()));
+    });
 }
 
 void MainWindow::AddAuthorCommands(QMenu *menu)

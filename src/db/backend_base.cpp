@@ -40,11 +40,6 @@ const TFieldInfo *FindFieldInfo(const TMapStrToFieldInfo *infos, const QString &
     return info == infos->cend() ? nullptr : &*info;
 }
 
-bool TVakDbsDataBase::AddEntries(const QString &)
-{
-    throw CVException(TranslateWideText(u"!!Das geht nur, wenn die Datenbank in Dateien liegt."_s));
-}
-
 TVakConfig &TVakDbsDataBase::GetConfig() const
 {
     if (!m_config)

@@ -47,7 +47,8 @@ public:
     // Whether the catalogue receives what is written there only later, beside what others have entered meanwhile.
     virtual bool IsWaiting(const QString &table) { return false; }
     // Adds what people have entered in another edition of the catalogue, and is missing here. False when nothing is.
-    virtual bool AddEntries(const QString &projectFile);
+    // Only databases in files know other editions.
+    virtual bool AddEntries(const QString &projectFile) { return false; }
     // Where the settings say that the database is: two of a type in the same place are the same.
     virtual QStringList GetPlace() = 0;
     // Removes the files of a database that lives in files, before it is created anew.
