@@ -127,7 +127,7 @@ bool ConfirmPaths(const QList<PathChoice> &choices)
     const QString question =
         TranslateText(u"!!Die Projektdatei nennt, was Sie auf diesem Computer noch nicht selbst gewählt haben:"_s) +
         u"\r\n\r\n"_s + lines.join(u"\r\n"_s) + u"\r\n\r\n"_s +
-        TranslateText(u"!!Stammt sie von jemand anderem, so kann sie auf Ihre eigenen Dateien führen: In Ordner wird "
+        TranslateText(u"!!Stammt sie von jemand anderem, so kann sie zu Ihren eigenen Dateien führen: In Ordner wird "
                       "geschrieben, und alles neben einem Viewer geht mit. Wollen Sie das verwenden?"_s);
     if (!lines.isEmpty() && !ConfirmLoss(question))
         return false;
