@@ -72,8 +72,8 @@ Changes Compare(TVakDbs &database, TCVLucene *index, const std::vector<Document>
     return changes;
 }
 
-// Those that have no text add to what is outdated. Returns how many have one, or nothing when the index failed.
-std::optional<int> AddDue(TVakDbs &database, TCVLuceneBase &writer, Changes &changes, RunReport &report)
+// Returns how many of them have a text, or nothing when the index failed.
+std::optional<int> AddDue(TVakDbs &database, TCVLuceneBase &writer, const Changes &changes, RunReport &report)
 {
     int added = 0;
     bool isFromWeb = false;
@@ -98,7 +98,7 @@ std::optional<int> AddDue(TVakDbs &database, TCVLuceneBase &writer, Changes &cha
         isFromWeb = IsHttpUrl(document.file);
         changed = document.changed;
         if (!AddDocumentToIndex(database, document.key, add, {}, report))
-            changes.outdated << MakeDocumentKey(document.key);
+            writer.AddTextFile(MakeDocumentKey(document.key), u""_s, 0); // such as a scan: media know that it was read
         if (sinceSaved.hasExpired(saveIntervalMs)) {
             if (writer.WriteClose() != 0 || writer.WriteOpen(false) != 0)
                 return std::nullopt;
@@ -131,7 +131,7 @@ bool UpdateEntries(TVakDbs &database, const FulltextTarget &target, const std::v
     const bool isNew = !IndexExists(target.folder);
     if (!isNew && index.ReadOpen() != 0)
         return fail(index);
-    Changes changes = Compare(database, isNew ? nullptr : &index, documents, reference, removeOthers);
+    const Changes changes = Compare(database, isNew ? nullptr : &index, documents, reference, removeOthers);
     index.ReadClose();
 
     if (isNew || !changes.due.empty()) {
