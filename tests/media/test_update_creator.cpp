@@ -418,6 +418,11 @@ TEST_F(UpdateCreator, PriceListsReachAllMediaThatWereMadeBeforeTheirRelease)
 // Who keeps a former medium would never get them, once the next one is the reference.
 TEST_F(UpdateCreator, ChangesAfterTheLastUpdateAreKnown)
 {
+    TVakDataBaseDescription description;
+    source.config.AssignDataBaseDescription(description);
+    description.AddTable(u"PLANNED"_s, {}, 0);
+    description.AddField(u"PLANNED"_s, u"T_STAMP"_s, {}, 8, dtString, 0, ltUserDefined, false);
+    source.config.WriteDataBaseDescription(description); // the database has no such table yet
     source.config.WriteFileName(Settings::updateFolderKey, updates.Folder);
     ChangeData(source.database);
     EXPECT_FALSE(HasUnsentChanges(source.database)) << "there are no updates";

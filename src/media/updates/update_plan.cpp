@@ -119,7 +119,8 @@ bool HasUnsentChanges(TVakDbs &source)
     const QStringList apart = {u"PREISE"_s, u"KEYVALUE"_s}; // the second has nothing that is sent
     const auto description = source.GetConfig().GetDataBaseDescription();
     return std::ranges::any_of(*description, [&](const TVakDataBaseTable &table) {
-        if (apart.contains(table.name) || !table.HasField(u"T_STAMP"_s) || !IsInUpdates(table, source.GetConfig()))
+        if (apart.contains(table.name) || !table.HasField(u"T_STAMP"_s) || !IsInUpdates(table, source.GetConfig()) ||
+            !source.TableExists(table.name))
             return false;
         const QString sql = u"select count(*) from %1 where T_STAMP > '%2' and T_STAMP <= '%3'"_s.arg(
             table.name, sent, NowToHexStamp()); // some have a word in place of the time
