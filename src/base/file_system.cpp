@@ -230,6 +230,22 @@ bool IsOnShareOfFileManager(const QString &folder)
     return QStorageInfo(present.filePath()).fileSystemType() == "fuse.gvfsd-fuse";
 }
 
+bool IsOnDisc(const QString &folder)
+{
+    const QStorageInfo disk(PathMap::ToNative(folder));
+    return disk.isReadOnly() && !disk.device().contains(':') && !disk.device().startsWith("//");
+}
+
+bool HasMounts(const QString &folder)
+{
+    QFile list(u"/proc/self/mounts"_s);
+    return list.open(QIODevice::ReadOnly) &&
+           std::ranges::any_of(
+               list.readAll().split('\n'), [parent = PathMap::ToNative(folder)](const QByteArray &line) {
+                   return QFileInfo(QFile::decodeName(line.split(' ').value(1).replace("\\040", " "))).path() == parent;
+               });
+}
+
 // Saving replaces a file, which takes a writable folder. In one with the sticky bit, as shared folders have it, only
 // the owners may do that.
 static bool CanReplace(const QFileInfo &file)

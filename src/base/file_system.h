@@ -54,6 +54,10 @@ bool IsOnFixedDrive(const QString &path);
 // Whether the folder lies, or would lie, on a share that a file manager has opened (GVFS). Files can be made there, but
 // not changed.
 bool IsOnShareOfFileManager(const QString &folder);
+// A disc or a locked stick: nobody can write there, as long as it is that. On a share others may.
+bool IsOnDisc(const QString &folder);
+// Whether other disks or shares are mounted right below: these may not answer when they are looked at.
+bool HasMounts(const QString &folder);
 // Whether the file, or a new one of that name, cannot be written. With ignoreSharing a lock of another program is none.
 bool IsFileWriteProtected(const QString &fileName, bool ignoreSharing);
 // Creates the file's folder when needed.

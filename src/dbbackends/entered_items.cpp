@@ -19,19 +19,28 @@ const std::vector<Kind> kinds = {{{{u"BESTELL"_s, {}}, {u"SBDETAIL"_s, {}}, {u"B
                                  {{{u"ADDRESS"_s, u"A_ID"_s}}, u"A_NAME"_s}, // before the quotations, which name them
                                  {{{u"ORDERTAB"_s, u"O_ID"_s}, {u"ORDERITEM"_s, u"OI_OID"_s}}, u"O_DISPID"_s}};
 
-const QString mine = u"MINE_"_s, theirs = u"THEIR_"_s;
+const QString mine = u"MINE_"_s, theirs = u"THEIR_"_s, from = u"FROM_"_s;
 
 // For statements: whoever has made the table can have given them any name.
-QStringList ListFields(SqlSession &session, const QString &table, const QString &condition = {})
+QStringList ListFields(SqlSession &session, const QString &table)
 {
-    return SelectColumn(session,
-                        "select quote_ident(COLUMN_NAME) from INFORMATION_SCHEMA.COLUMNS where TABLE_SCHEMA = "
-                        "'PUBLIC' and TABLE_NAME = %1 %2 order by ORDINAL_POSITION"_L1.arg(Quoted(table), condition));
+    return SelectColumn(session, "select quote_ident(COLUMN_NAME) from INFORMATION_SCHEMA.COLUMNS where TABLE_SCHEMA = "
+                                 "'PUBLIC' and TABLE_NAME = %1 order by ORDINAL_POSITION"_L1.arg(Quoted(table)));
 }
 
 bool HasRows(SqlSession &session, const QString &rows)
 {
     return !session.Select("select 1 from "_L1 + rows + " fetch first row only"_L1)->IsEof();
+}
+
+// The fields as they are selected from a table. Notes get numbers behind those that the other table has on the same.
+QString SelectFields(const QStringList &fields, const QString &table, const QString &other)
+{
+    return fields.join(u',').replace(
+        "\"N_LFDNR\""_L1,
+        "coalesce(lpad(cast(nullif(N_LFDNR, '') as int) + (select max(cast(nullif(N_LFDNR, '') as int)) "
+        "from %2 there where there.N_TYP = %1.N_TYP and there.N_KVARI = %1.N_KVARI), 5, '0'), N_LFDNR) "
+        "as N_LFDNR"_L1.arg(table, other));
 }
 } // namespace
 
@@ -45,6 +54,7 @@ std::vector<EnteredItems> EnteredItems::Describe(const TVakDataBaseDescription &
             const TVakDataBaseTable *table = description.FindTable(name);
             if (!table)
                 continue;
+            items.m_tables << name;
             Part &part = items.m_parts.emplace_back(name, key.split(u','));
             part.key.removeIf([&](const QString &field) { return !table->FindField(field); }); // of later ones
             items.m_isItsText = part.key.size() > 1;
@@ -55,14 +65,6 @@ std::vector<EnteredItems> EnteredItems::Describe(const TVakDataBaseDescription &
             all.push_back(items);
     }
     return all;
-}
-
-QStringList EnteredItems::GetTables() const
-{
-    QStringList tables;
-    for (const Part &part : m_parts)
-        tables << part.table;
-    return tables;
 }
 
 // Another database can lack one.
@@ -88,12 +90,12 @@ QString EnteredItems::SelectForms(SqlSession &session, const QString &place, con
 {
     QStringList rows;
     for (const Part &part : m_parts) {
-        const QString table = place + part.table, isBlob = u"DATA_TYPE = 'BINARY LARGE OBJECT'"_s;
+        const QString table = place + part.table;
         QStringList values;
-        for (const QString &field : ListFields(session, table, "and COLUMN_NAME <> 'T_STAMP' and not "_L1 + isBlob))
-            values << "%1 || nullif(nullif(%2 || '', ''), '0')"_L1.arg(Quoted(field), field);
-        for (const QString &field : ListFields(session, table, "and "_L1 + isBlob))
-            values << "%1 || rawtohex(hash('SHA-1', %2))"_L1.arg(Quoted(field), field);
+        for (const QString &field : ListFields(session, table)) {
+            if (field != "\"T_STAMP\""_L1)
+                values << "%1 || nullif(nullif(concat(%2, ''), ''), '0')"_L1.arg(Quoted(field), field);
+        }
         values.sort(); // others have them in another order
         if (!values.isEmpty())
             rows << "select %1 as ITEM, cast(substring(hash('SHA-1', concat_ws(',', %2)), 1, 8) as bigint) as FORM "
@@ -112,8 +114,9 @@ void EnteredItems::Show(SqlSession &sheet) const
         sheet.Execute("create local temporary table HIS as "_L1 + SelectForms(sheet, mine));
         sheet.Execute("insert into %1 select ITEM, true from (select * from HIS intersect (%2))"_L1.arg(
             list, SelectLists(sheet, {mine + GetReplaced(), theirs + GetGiven()})));
-        sheet.Execute("insert into %1 select ITEM, false from (select ITEM from HIS union select ITEM from %2) where "
-                      "ITEM not in (select ITEM from %1)"_L1.arg(list, mine + GetReplaced()));
+        sheet.Execute(
+            "insert into %1 select distinct ITEM, false from (select * from HIS union (%2)) where ITEM not in "
+            "(select ITEM from %1)"_L1.arg(list, SelectLists(sheet, {mine + GetReplaced(), mine + GetGiven()})));
         sheet.Execute(u"drop table HIS"_s);
     }
     for (const Part &part : m_parts) {
@@ -129,68 +132,68 @@ void EnteredItems::Show(SqlSession &sheet) const
             QStringList values;
             for (const QString &field : std::as_const(fields))
                 values << (present.contains(field) ? field : "null as "_L1 + field);
+            const bool isBehind = place == mine && selects.size() > 0;
             selects << "select %1 from %2 where %3 not in (select ITEM from SHOWN_%4 where %5 IS_THEIRS)"_L1.arg(
-                values.join(u','), place + part.table, part.GetKey(), GetName(), place == mine ? ""_L1 : "not"_L1);
+                isBehind ? SelectFields(values, place + part.table, theirs + part.table) : values.join(u','),
+                place + part.table, part.GetKey(), GetName(), place == mine ? ""_L1 : "not"_L1);
         }
         if (!selects.isEmpty())
             sheet.Execute("create view "_L1 + part.table + " as "_L1 + selects.join(" union all "_L1));
     }
 }
 
-void EnteredItems::TakeOver(SqlSession &sheet, const QString &table, const QString &where,
-                            const QStringList &values) const
+QString EnteredItems::SelectItems(const QString &table, const QString &where) const
 {
-    const Part &part = *std::ranges::find(m_parts, table, &Part::table);
-    const auto items = sheet.Select("select distinct %1 from %2"_L1.arg(part.GetKey(), table) + where, values);
-    for (items->Detach(); !items->IsEof(); items->Next())
-        TakeOver(sheet, items->Row().constFirst());
+    return "select distinct %1 as ITEM from %2"_L1.arg(std::ranges::find(m_parts, table, &Part::table)->GetKey(),
+                                                       table) +
+           where;
 }
 
-void EnteredItems::TakeOver(SqlSession &sheet, const QString &table, const TVakRecord &added) const
+QString EnteredItems::GetItem(const QString &table, const TVakRecord &row) const
 {
-    const Part &part = *std::ranges::find(m_parts, table, &Part::table);
     QStringList key;
-    for (const QString &field : part.key)
-        key << added.ValueOrEmpty(field);
-    TakeOver(sheet, key.join(u'/'));
+    for (const QString &field : std::ranges::find(m_parts, table, &Part::table)->key)
+        key << row.ValueOrEmpty(field);
+    return key.join(u'/');
 }
 
-// What it has taken over looks unchanged until he changes it, so this can end anywhere.
-void EnteredItems::TakeOver(SqlSession &sheet, const QString &item) const
+QStringList EnteredItems::ListUnchanged(SqlSession &sheet, const QString &items, const QStringList &values) const
 {
-    const QString name = Quoted(item), list = "SHOWN_"_L1 + GetName();
-    if (HasRows(sheet, "%1 where ITEM = %2 and not IS_THEIRS"_L1.arg(list, name)))
-        return; // his counts already
-    Copy(sheet, theirs, mine, name);
-    sheet.Execute("insert into %1 "_L1.arg(mine + GetReplaced()) + SelectForms(sheet, mine, name));
-    sheet.Execute("merge into %1 values (%2, false)"_L1.arg(list, name));
+    return SelectColumn(
+        sheet,
+        "select ITEM from (%1) where ITEM not in (select ITEM from SHOWN_%2 where not IS_THEIRS)"_L1.arg(items,
+                                                                                                         GetName()),
+        values);
 }
 
-void EnteredItems::Copy(SqlSession &session, const QString &from, const QString &to, const QString &items) const
+void EnteredItems::TakeOver(SqlSession &own, SqlSession &sheet, const QString &items) const
+{
+    own.EnterLevel(1);
+    Copy(own, items);
+    own.Execute("insert into %1 "_L1.arg(GetReplaced()) + SelectForms(own, {}, items));
+    own.LeaveLevel(1, true);
+    sheet.Execute("merge into SHOWN_%1 select distinct C1, false from (values %2)"_L1.arg(GetName(), items));
+}
+
+void EnteredItems::Copy(SqlSession &session, const QString &items) const
 {
     for (const Part &part : m_parts) {
-        const QString where = " where %1 in (%2)"_L1.arg(part.GetKey(), items);
-        QStringList fields = ListFields(session, to + part.table);
-        const QStringList there = ListFields(session, from + part.table);
+        const QString where = " where %1 in (%2)"_L1.arg(part.GetKey(), items), source = from + part.table;
+        QStringList fields = ListFields(session, part.table);
+        const QStringList there = ListFields(session, source);
         fields.removeIf([&](const QString &field) { return !there.contains(field); });
-        session.Execute("delete from "_L1 + to + part.table + where);
-        QString values = fields.join(u',');
-        if (to.isEmpty()) // behind the notes that others have written on the same
-            values.replace(
-                "\"N_LFDNR\""_L1,
-                "coalesce(lpad(cast(nullif(N_LFDNR, '') as int) + (select max(cast(nullif(N_LFDNR, '') as int)) "
-                "from NOTIZ there where there.N_KVARI = MINE_NOTIZ.N_KVARI), 5, '0'), N_LFDNR)"_L1);
+        session.Execute("delete from "_L1 + part.table + where);
         if (!fields.isEmpty())
-            session.Execute("insert into %1 (%2) select %3 from %4"_L1.arg(to + part.table, fields.join(u','), values,
-                                                                           from + part.table) +
+            session.Execute("insert into %1 (%2) select %3 from %4"_L1.arg(
+                                part.table, fields.join(u','), SelectFields(fields, source, part.table), source) +
                             where);
     }
 }
 
-QString EnteredItems::FindNews(SqlSession &session, const QString &place) const
+QString EnteredItems::FindNews(SqlSession &session, const QString &his, const QString &place) const
 {
     session.Execute("create local temporary table NEWS as %1 except (%2)"_L1.arg(
-        SelectForms(session, mine), SelectLists(session, {mine + GetReplaced(), place + GetGiven()})));
+        SelectForms(session, his), SelectLists(session, {his + GetReplaced(), place + GetGiven()})));
     session.Execute("create local temporary table THERE as "_L1 +
                     (HasTable(session, place + GetName()) ? SelectForms(session, place, u"select ITEM from NEWS"_s)
                                                           : u"select * from NEWS where 1=2"_s));
@@ -201,10 +204,10 @@ QString EnteredItems::FindNews(SqlSession &session, const QString &place) const
 
 QStringList EnteredItems::Give(SqlSession &session, SqlSession &own) const
 {
-    FindNews(session, {});
+    FindNews(session, from, {});
     const QStringList changedByOthers =
         SelectColumn(session, "select * from THERE where ITEM in (select ITEM from NEWS) except (%1)"_L1.arg(
-                                  SelectLists(session, {mine + GetReplaced(), mine + GetGiven()})));
+                                  SelectLists(session, {from + GetReplaced(), from + GetGiven()})));
     QStringList names;
     own.EnterLevel(1);
     for (const QString &item : changedByOthers) {
@@ -216,20 +219,20 @@ QStringList EnteredItems::Give(SqlSession &session, SqlSession &own) const
     }
     own.Execute("insert into %1 %2 except select * from %1"_L1.arg(GetGiven(), SelectForms(own)));
     own.LeaveLevel(1, true);
-    Take(session, SelectForms(session, mine, u"select ITEM from NEWS"_s));
+    Take(session, SelectForms(session, from, u"select ITEM from NEWS"_s));
     return names;
 }
 
 bool EnteredItems::AddMissing(SqlSession &session) const
 {
-    if (!HasTable(session, mine + GetName()))
+    if (!HasTable(session, from + GetName()))
         return false;
     const QString items = "select %1 as ITEM from "_L1.arg(m_parts.front().GetKey());
     session.Execute(
-        "create local temporary table NEWS as %1 except %2"_L1.arg(items + mine + GetName(), items + GetName()));
+        "create local temporary table NEWS as %1 except %2"_L1.arg(items + from + GetName(), items + GetName()));
     const bool hasNews = HasRows(session, u"NEWS"_s);
     if (hasNews)
-        Take(session, SelectLists(session, {mine + GetGiven()}));
+        Take(session, SelectLists(session, {from + GetGiven()}));
     return hasNews;
 }
 
@@ -239,7 +242,7 @@ void EnteredItems::Take(SqlSession &session, const QString &given) const
 {
     MakeLists(session);
     session.EnterLevel(1);
-    Copy(session, mine, {}, u"select ITEM from NEWS"_s);
+    Copy(session, u"select ITEM from NEWS"_s);
     session.Execute("insert into %1 select * from (%2) except select * from %1"_L1.arg(GetGiven(), given));
     if (GetName() == "ORDERTAB"_L1) {
         const QString present = u"from ORDERTAB where O_ID not in (select ITEM from NEWS)"_s;

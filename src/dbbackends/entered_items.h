@@ -20,23 +20,27 @@ class EnteredItems
 public:
     static std::vector<EnteredItems> Describe(const TVakDataBaseDescription &description);
 
-    const QString &GetName() const { return m_parts.front().table; }
-    QStringList GetTables() const;
-    bool IsIn(const QString &table) const { return std::ranges::find(m_parts, table, &Part::table) != m_parts.end(); }
+    const QStringList &GetTables() const { return m_tables; }
+    const QString &GetName() const { return m_tables.front(); }
     bool IsOfOneUser() const { return m_isOfOneUser; } // nobody else needs them, as a basket
     bool IsEmpty(SqlSession &session) const;
     QStringList GetLists() const { return {GetReplaced(), GetGiven()}; }
     void MakeLists(SqlSession &session) const;
 
     void Show(SqlSession &sheet) const;
-    // Before rows of the table are changed that meet the condition, or one is added.
-    void TakeOver(SqlSession &sheet, const QString &table, const QString &where, const QStringList &values) const;
-    void TakeOver(SqlSession &sheet, const QString &table, const TVakRecord &added) const;
+    // Those that rows belong to: a statement for all that meet a condition, or the name of one.
+    QString SelectItems(const QString &table, const QString &where) const;
+    QString GetItem(const QString &table, const TVakRecord &row) const;
+    // Of the items that are selected: in which he has changed nothing.
+    QStringList ListUnchanged(SqlSession &sheet, const QString &items, const QStringList &values) const;
+    // Before he changes them, in his database, where theirs are linked as FROM_...: "('...'),('...')".
+    void TakeOver(SqlSession &own, SqlSession &sheet, const QString &items) const;
 
-    // Where theirs have this prefix: a number for all that he has and they lack; empty when there is nothing.
-    QString FindNews(SqlSession &session, const QString &theirs) const;
-    // The same in their database, which gets it. What somebody else has changed, too, gets another key and stands
-    // beside that. Returns the names of such items.
+    // With these words before the names of his tables and of theirs: a number for all that he has and they lack; empty
+    // when there is nothing.
+    QString FindNews(SqlSession &session, const QString &his, const QString &theirs) const;
+    // In their database, where his are linked as FROM_...: it gets that. What somebody else has changed, too, gets
+    // another key and stands beside that. Returns the names of such items.
     QStringList Give(SqlSession &session, SqlSession &own) const;
     // There, with those of another edition in place of his: adds what is missing. False when nothing is.
     bool AddMissing(SqlSession &session) const;
@@ -53,12 +57,12 @@ private:
     QString GetGiven() const { return u"GIVEN_"_s + GetName(); }
     QString SelectLists(SqlSession &session, QStringList lists) const;
     QString SelectForms(SqlSession &session, const QString &place = {}, const QString &items = {}) const;
-    void TakeOver(SqlSession &sheet, const QString &item) const;
     QString Rename(SqlSession &own, const QString &item) const;
     void Take(SqlSession &session, const QString &given) const;
-    // Between tables with these words before their names. The items are a text, or a statement that selects them.
-    void Copy(SqlSession &session, const QString &from, const QString &to, const QString &items) const;
+    // The items are texts, or a statement that selects them.
+    void Copy(SqlSession &session, const QString &items) const;
 
+    QStringList m_tables;
     std::vector<Part> m_parts;
     QString m_nameField; // by which people know them
     bool m_isOfOneUser = false;

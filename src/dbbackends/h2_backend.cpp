@@ -694,16 +694,11 @@ SqlSession &TVakDbsDataBaseH2::GetSessionForSql(const QString &sql)
 
 SqlSession &TVakDbsDataBaseH2::OpenSheet(const QStringList &tables)
 {
-    for (const QString &table : tables) {
-        Database &shared = m_userTables->GetShared(table);
-        do { // the first can give way while the second is waited for
-            Open(m_place, false);
-            Open(shared, false);
-        } while (!m_place.session);
-        if (!m_sheet)
-            m_sheet = std::make_unique<TJDBCConnection>(GetSheetUrl(), H2UserName, GetPassword(m_place));
+    OpenAll(); // what gives way now takes the sheet along
+    if (!m_sheet)
+        m_sheet = std::make_unique<TJDBCConnection>(GetSheetUrl(), H2UserName, GetPassword(m_place));
+    for (const QString &table : tables)
         m_userTables->Show(*m_sheet, table);
-    }
     return *m_sheet;
 }
 
@@ -717,19 +712,22 @@ void TVakDbsDataBaseH2::BeginChange(const QString &table, const QString &where, 
 {
     if (m_userTables)
         GetSession(table, true);
-    for (const QStringList &values : rows) {
-        if (IsOnSheet(table))
-            m_userTables->FindItems(table)->TakeOver(OpenSheet({table}), table, where, values);
-    }
+    if (!IsOnSheet(table))
+        return;
+    const EnteredItems &items = *m_userTables->FindItems(table);
+    m_userTables->TakeOver(OpenSheet({table}), items, items.SelectItems(table, where), rows);
 }
 
 void TVakDbsDataBaseH2::InsertRecords(const QString &table, std::span<const TVakRecord> records)
 {
     if (m_userTables)
         GetSession(table, true);
-    for (const TVakRecord &record : records) {
-        if (IsOnSheet(table))
-            m_userTables->FindItems(table)->TakeOver(OpenSheet({table}), table, record);
+    if (IsOnSheet(table)) {
+        const EnteredItems &items = *m_userTables->FindItems(table);
+        std::vector<QStringList> names;
+        for (const TVakRecord &record : records)
+            names.push_back({items.GetItem(table, record)});
+        m_userTables->TakeOver(OpenSheet({table}), items, u"select cast(? as varchar) as ITEM"_s, names);
     }
     TVakDbsDataBaseSQL::InsertRecords(table, records);
 }
@@ -746,7 +744,12 @@ void TVakDbsDataBaseH2::UpdateRecord(const QString &table, const QStringList &ke
 
 SqlSession &TVakDbsDataBaseH2::OpenJoins(const QStringList &localTables)
 {
-    OpenAll();
+    QStringList own = localTables;
+    own.removeIf([this](const QString &table) { return &DatabaseOf(table) != &m_place; });
+    if (own.isEmpty())
+        OpenAll();
+    else
+        OpenSheet(own);
     if (!m_joins) {
         m_joins = OpenSession(m_data, m_data.openForWrite);
         m_joins->Execute(readUncommitted);
@@ -755,8 +758,6 @@ SqlSession &TVakDbsDataBaseH2::OpenJoins(const QStringList &localTables)
         if (m_linkedTables.contains(table))
             continue;
         const Database &database = DatabaseOf(table);
-        if (&database == &m_place)
-            OpenSheet({table});
         LinkTable(*m_joins, GetDbTableName(table), table, &database == &m_place ? GetSheetUrl() : GetLinkUrl(database),
                   GetPassword(database));
         m_linkedTables.insert(table);

@@ -10,34 +10,15 @@
 #include "dbbackends/database_settings.h"
 #include "dbbackends/h2_files.h"
 
-#include <QStorageInfo>
-
 #include <map>
 #include <ranges>
 
 namespace
 {
 // Where he does not want to give what he has entered: the folder, and a number for all of that.
-const Setting<QStringList> declinedEntries{u"USER\\Entries\\Declined"_s};
+const Setting<QString> declinedEntries{u"USER\\Entries\\Declined"_s};
 // Where he was told that only he sees what he enters.
 const Setting<QString> privateCopy{u"USER\\Entries\\Private"_s};
-
-// A disc or a locked stick: nobody can enter anything there, as long as it is that. On a share others may.
-bool IsOnDisc(const QString &folder)
-{
-    const QStorageInfo disk(PathMap::ToNative(folder));
-    return disk.isReadOnly() && !disk.device().contains(':') && !disk.device().startsWith("//");
-}
-
-// Other disks and shares, which may not answer when they are looked at.
-bool HasMounts(const QString &folder)
-{
-    QFile list(u"/proc/self/mounts"_s);
-    return list.open(QIODevice::ReadOnly) &&
-           std::ranges::any_of(list.readAll().split('\n'), [&](const QByteArray &line) {
-               return QFileInfo(QFile::decodeName(line.split(' ').value(1).replace("\\040", " "))).path() == folder;
-           });
-}
 } // namespace
 
 H2UserTables::H2UserTables(TVakDbsDataBaseH2 &catalogue)
@@ -58,7 +39,8 @@ TVakDbsDataBaseH2::Database &H2UserTables::GetShared(const QString &table) const
 
 const EnteredItems *H2UserTables::FindItems(const QString &table) const
 {
-    const auto items = std::ranges::find_if(m_items, [&](const EnteredItems &one) { return one.IsIn(table); });
+    const auto items =
+        std::ranges::find_if(m_items, [&](const EnteredItems &one) { return one.GetTables().contains(table); });
     return items == m_items.end() ? nullptr : &*items;
 }
 
@@ -81,10 +63,8 @@ void H2UserTables::Find(const QString &table, bool write)
         m_catalogue.LookAtRights();
     QStringList own;
     for (const EnteredItems &kind : m_items) {
-        for (const QString &name : kind.GetTables()) {
-            if (IsOwn(name) || (m_own && m_own->contains(name) && m_catalogue.GetLevel() > 0))
-                own << name; // what somebody is saving goes where it came from
-        }
+        if (IsOwn(kind.GetName()) || (m_own && m_own->contains(kind.GetName()) && m_catalogue.GetLevel() > 0))
+            own << kind.GetName(); // what somebody is saving goes where it came from
     }
     if (m_own != own) {
         m_own = own;
@@ -93,14 +73,14 @@ void H2UserTables::Find(const QString &table, bool write)
         if (m_place.lock)
             Give();
     }
-    const bool isOwn = own.contains(table);
+    const bool isOwn = own.contains(items->GetName());
     if (write && (isOwn ? !m_place.lock : LacksEntries(table)))
         Make(isOwn ? m_place : m_entries);
     else if (write && isOwn)
         Adapt(m_place);
     for (const EnteredItems &kind : m_items) {
         for (const QString &name : kind.GetTables())
-            m_catalogue.m_databaseOf[name] = m_place.lock && own.contains(name) ? &m_place : &GetShared(name);
+            m_catalogue.m_databaseOf[name] = m_place.lock && own.contains(kind.GetName()) ? &m_place : &GetShared(name);
     }
     const bool isPrivate = GetShared(table).readOnly;
     m_isTold = m_isTold || (write && isPrivate && isShared);
@@ -124,6 +104,19 @@ void H2UserTables::Show(SqlSession &sheet, const QString &table)
         return Link(sheet, {}, items, m_place, true);
     LinkBoth(sheet, items);
     items.Show(sheet);
+}
+
+void H2UserTables::TakeOver(SqlSession &sheet, const EnteredItems &kind, const QString &items,
+                            std::span<const QStringList> rows)
+{
+    QStringList names;
+    for (const QStringList &values : rows) {
+        for (const QString &item : kind.ListUnchanged(sheet, items, values))
+            names << u'(' + Quoted(item) + u')';
+    }
+    const QScopedValueRollback joining(m_isJoining, true);
+    if (!names.isEmpty())
+        kind.TakeOver(*OpenWith(kind, m_place, GetShared(kind.GetName())), sheet, names.join(u','));
 }
 
 void H2UserTables::LinkBoth(SqlSession &sheet, const EnteredItems &items) const
@@ -240,20 +233,21 @@ void H2UserTables::Adapt(Database &database)
             if (column < 0 ||
                 (field.GetFieldType() == dtString && columns.infos[size_t(column)].length < field.GetSize()))
                 m_catalogue.Open(database, true)
-                    .Execute(u"alter table %1 %2 column %3 %4"_s.arg(name, column < 0 ? u"add"_s : u"alter"_s,
-                                                                     m_catalogue.GetDbFieldName(field.GetName()),
-                                                                     m_catalogue.GetColumnType(table, field)));
+                    .Execute(u"alter table %1 %2 column %3 %4"_s.arg(
+                        name, column < 0 ? u"add"_s : u"alter"_s,
+                        m_catalogue.GetDbFieldName(CheckedName(field.GetName())),
+                        m_catalogue.GetColumnType(table, field)));
         }
     }
 }
 
-// A connection to where the others' items are, with those of another database linked into it.
+// A connection to the first database, with the items of the other one linked into it.
 std::unique_ptr<SqlSession> H2UserTables::OpenWith(const EnteredItems &items, Database &shared, Database &other)
 {
     m_catalogue.Open(other, false);
     m_catalogue.Open(shared, true);
     auto session = m_catalogue.OpenSession(shared, true);
-    Link(*session, u"MINE_"_s, items, other);
+    Link(*session, u"FROM_"_s, items, other);
     return session;
 }
 
@@ -273,7 +267,7 @@ void H2UserTables::Give()
             m_catalogue.Open(GetShared(items->GetName()), false);
             TJDBCConnection sheet(u"jdbc:h2:mem:"_s, H2UserName, {});
             LinkBoth(sheet, *items);
-            news += items->FindNews(sheet, u"THEIR_"_s);
+            news += items->FindNews(sheet, u"MINE_"_s, u"THEIR_"_s);
         }
         if (news.isEmpty() || AskToGive(news) != mbYes)
             return;
@@ -300,19 +294,16 @@ void H2UserTables::Give()
 // A No holds for what he has now.
 TMsgDlgBtn H2UserTables::AskToGive(const QString &news)
 {
-    const QString here = GetPath() + u" < "_s;
-    QStringList answers = m_config.Read(declinedEntries);
-    if (answers.contains(here + news))
+    const QString all = GetPath() + u" < "_s + news;
+    if (m_config.Read(declinedEntries) == all)
         return mbNo;
     CloseAll(); // nobody waits for the answer
     const TMsgDlgBtn answer =
         MessageDialogOwned(TranslateWideText(u"!!Sie dürfen hier schreiben. Sollen alle sehen, was Sie bisher nur für "
                                              "sich eingetragen haben? Bei \"Nein\" erscheint es hier nicht."_s),
                            mtConfirmation, {mbYes, mbNo, mbCancel}, mbCancel);
-    if (answer == mbNo) {
-        answers.removeIf([&](const QString &one) { return one.startsWith(here); });
-        m_config.Write(declinedEntries, answers << here + news);
-    }
+    if (answer == mbNo)
+        m_config.Write(declinedEntries, all);
     return answer;
 }
 
@@ -321,7 +312,7 @@ void H2UserTables::OfferEditions()
 {
     const QString project = m_config.GetMainConfigFile(), folder = UniExtractFileDir(UniExtractFileDir(project)),
                   beside = folder + u'\\', projectName = u'\\' + UniExtractFileName(project);
-    if (HasMounts(PathMap::ToNative(folder)))
+    if (HasMounts(folder))
         return;
     std::map<qint64, QString, std::greater<>> editions; // by when somebody last entered something
     for (const QString &name : FindFoldersByMode(beside, RelativeTopOnly)) {
@@ -380,7 +371,7 @@ bool H2UserTables::AddEntries(const QString &projectFile)
             const QString &name = items.GetName();
             Database &other = hasEntries ? entries : config.IsUserDataTable(name) ? local : data;
             if (items.IsOfOneUser() || !IsExistingFile(GetFile(other)) ||
-                SameTextNoCase(GetFile(other), GetFile(GetShared(name)))) // which is this edition
+                FileStamp::Of(GetFile(other)) == FileStamp::Of(GetFile(GetShared(name)))) // which is this edition
                 continue;
             if (!other.lock)
                 m_catalogue.Prepare(other);

@@ -32,6 +32,8 @@ public:
     const EnteredItems *FindItems(const QString &table) const; // null for other tables
     // Makes a table in a database in memory that shows his own rows and those of the others.
     void Show(SqlSession &sheet, const QString &table);
+    // Before rows are changed: his own file gets all of the items that are selected, once with each row of values.
+    void TakeOver(SqlSession &sheet, const EnteredItems &kind, const QString &items, std::span<const QStringList> rows);
     // Where those who can write it have the table.
     Database &GetShared(const QString &table) const;
     // Adds what people have entered in another edition, and is missing here. False when nothing is.
@@ -74,7 +76,7 @@ private:
     const std::vector<EnteredItems> m_items;
     QSet<QString> m_unreadable;       // files
     QDeadlineTimer m_nextLook;        // at where the tables lie, when they are only read
-    std::optional<QStringList> m_own; // tables
+    std::optional<QStringList> m_own; // kinds of items
     bool m_isBusy = false;
     bool m_isJoining = false;
     bool m_isTold = false; // that only he sees what he enters

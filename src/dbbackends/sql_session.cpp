@@ -49,10 +49,10 @@ QString SelectValue(SqlSession &session, const QString &sql, const QStringList &
     return rows->IsEof() ? QString() : rows->Row().constFirst();
 }
 
-QStringList SelectColumn(SqlSession &session, const QString &sql)
+QStringList SelectColumn(SqlSession &session, const QString &sql, const QStringList &values)
 {
     QStringList column;
-    for (const auto rows = session.Select(sql); !rows->IsEof(); rows->Next())
+    for (const auto rows = session.Select(sql, values); !rows->IsEof(); rows->Next())
         column << rows->Row().constFirst();
     return column;
 }

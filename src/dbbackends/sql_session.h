@@ -57,7 +57,7 @@ class SqlSession;
 // The first value of the first row; empty when there is none.
 QString SelectValue(SqlSession &session, const QString &sql, const QStringList &values = {});
 // The first value of each.
-QStringList SelectColumn(SqlSession &session, const QString &sql);
+QStringList SelectColumn(SqlSession &session, const QString &sql, const QStringList &values = {});
 
 // One connection to a database, open while it lives, whatever driver serves it. Parameters are written "?" and bound as
 // texts in their stored form. Prepared statements are kept and used again. Everything raises what the database reports.

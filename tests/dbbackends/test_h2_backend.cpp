@@ -1021,6 +1021,9 @@ TEST(H2Backend, ShowsWhatAReaderEnteredInAllCopies)
     EXPECT_EQ(editions.Open(u"pumps"_s), u"xy"_s);
     protection.emplace(editions.Native());
     EXPECT_EQ(editions.Open(u"pumps"_s), u"acy"_s);
+    user.Expect(told);
+    editions.Open(u"pumps"_s, [](TVakDbsExe &reader) { reader.DeleteRecords(notes, {u"N_KVARI"_s}, {u"c"_s}); });
+    EXPECT_EQ(editions.Open(u"cranes"_s), QString()) << "where he had given it";
 
     // Another copy that takes the place of one lacks what he gave to that.
     protection.reset();
@@ -1028,7 +1031,7 @@ TEST(H2Backend, ShowsWhatAReaderEnteredInAllCopies)
     editions.Rename(u"cranes"_s, u"former"_s);
     editions.Add(u"cranes"_s);
     user.Expect(question, mbYes);
-    EXPECT_EQ(editions.Open(u"cranes"_s), u"ac"_s);
+    EXPECT_EQ(editions.Open(u"cranes"_s), u"a"_s);
 }
 
 // Whoever may write takes over what was entered in another edition: in a medium without entries, and whenever he wants.
