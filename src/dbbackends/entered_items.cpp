@@ -12,12 +12,12 @@ struct Kind {
 };
 const std::vector<Kind> kinds = {{{{u"BESTELL"_s, {}}, {u"SBDETAIL"_s, {}}, {u"BEST_H"_s, {}}}, {}, true},
                                  {{{u"USERSETTINGS"_s, {}}}, {}, true},
-                                 // Everybody numbers his notes from 1 on, so they are told apart by what they say.
-                                 {{{u"NOTIZ"_s, u"N_SPRACH,N_TYP,N_KVARI,N_KVER,N_DVER,N_KLFDNR,N_TITEL,N_TEXT"_s}}},
                                  {{{u"SBADR"_s, u"A_ID"_s}}},
                                  {{{u"USERTAB"_s, u"U_ID"_s}}, u"U_COMPANY"_s},
                                  {{{u"ADDRESS"_s, u"A_ID"_s}}, u"A_NAME"_s}, // before the quotations, which name them
-                                 {{{u"ORDERTAB"_s, u"O_ID"_s}, {u"ORDERITEM"_s, u"OI_OID"_s}}, u"O_DISPID"_s}};
+                                 {{{u"ORDERTAB"_s, u"O_ID"_s}, {u"ORDERITEM"_s, u"OI_OID"_s}}, u"O_DISPID"_s},
+                                 // Everybody numbers his notes from 1 on, so they are told apart by what they say.
+                                 {{{u"NOTIZ"_s, u"N_SPRACH,N_TYP,N_KVARI,N_KVER,N_DVER,N_KLFDNR,N_TITEL,N_TEXT"_s}}}};
 
 const QString mine = u"MINE_"_s, theirs = u"THEIR_"_s, from = u"FROM_"_s;
 
@@ -28,19 +28,14 @@ QStringList ListFields(SqlSession &session, const QString &table)
                                  "'PUBLIC' and TABLE_NAME = %1 order by ORDINAL_POSITION"_L1.arg(Quoted(table)));
 }
 
-bool HasRows(SqlSession &session, const QString &rows)
-{
-    return !session.Select("select 1 from "_L1 + rows + " fetch first row only"_L1)->IsEof();
-}
-
-// The fields as they are selected from a table. Notes get numbers behind those that the other table has on the same.
+// The fields as they are selected from a table. Notes get numbers behind those that the other table has on the same:
+// whatever digits they have, since other programs may number them, too.
 QString SelectFields(const QStringList &fields, const QString &table, const QString &other)
 {
+    const QString number = u"cast(regexp_replace('0' || N_LFDNR, '[^0-9]', '') as int)"_s;
     return fields.join(u',').replace(
-        "\"N_LFDNR\""_L1,
-        "coalesce(lpad(cast(nullif(N_LFDNR, '') as int) + (select max(cast(nullif(N_LFDNR, '') as int)) "
-        "from %2 there where there.N_TYP = %1.N_TYP and there.N_KVARI = %1.N_KVARI), 5, '0'), N_LFDNR) "
-        "as N_LFDNR"_L1.arg(table, other));
+        "\"N_LFDNR\""_L1, "coalesce(lpad(%1 + (select max(%1) from %2 there where there.N_TYP = %3.N_TYP and "
+                          "there.N_KVARI = %3.N_KVARI), 5, '0'), N_LFDNR) as N_LFDNR"_L1.arg(number, other, table));
 }
 } // namespace
 
@@ -76,7 +71,8 @@ QString EnteredItems::SelectLists(SqlSession &session, QStringList lists) const
 
 bool EnteredItems::IsEmpty(SqlSession &session) const
 {
-    return !HasTable(session, GetName()) || !HasRows(session, GetName());
+    return !HasTable(session, GetName()) ||
+           SelectValue(session, "select 1 from %1 fetch first row only"_L1.arg(GetName())).isEmpty();
 }
 
 void EnteredItems::MakeLists(SqlSession &session) const
@@ -230,7 +226,7 @@ bool EnteredItems::AddMissing(SqlSession &session) const
     const QString items = "select %1 as ITEM from "_L1.arg(m_parts.front().GetKey());
     session.Execute(
         "create local temporary table NEWS as %1 except %2"_L1.arg(items + from + GetName(), items + GetName()));
-    const bool hasNews = HasRows(session, u"NEWS"_s);
+    const bool hasNews = !SelectValue(session, u"select 1 from NEWS fetch first row only"_s).isEmpty();
     if (hasNews)
         Take(session, SelectLists(session, {from + GetGiven()}));
     return hasNews;

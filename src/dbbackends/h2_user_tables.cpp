@@ -30,6 +30,8 @@ H2UserTables::H2UserTables(TVakDbsDataBaseH2 &catalogue)
 {
     m_entries.folder = UniExtractFileDir(m_config.GetMainConfigFile()) + UserFolder::sharedEntries;
     m_place.folder = m_config.GetCatalogUserDirectory() + u"\\Waiting"_s;
+    if (PathMap::FollowLinks(m_entries.folder) == PathMap::FollowLinks(m_place.folder)) // a stranger's medium
+        m_isMedium = false;
 }
 
 TVakDbsDataBaseH2::Database &H2UserTables::GetShared(const QString &table) const
@@ -56,9 +58,9 @@ void H2UserTables::Find(const QString &table, bool write)
         return;
     const QScopedValueRollback busy(m_isBusy, true);
     m_nextLook.setRemainingTime(300);
+    FindFile(m_place);
     if (m_isMedium)
         FindFile(m_entries);
-    FindFile(m_place);
     if (m_place.lock)
         m_catalogue.LookAtRights();
     QStringList own;
@@ -92,7 +94,8 @@ void H2UserTables::Find(const QString &table, bool write)
     }
     if (&present != &m_catalogue.DatabaseOf(table))
         m_catalogue.ForgetFieldInfos();
-    Tell();
+    if (!m_news.isEmpty())
+        MessageDialog(std::exchange(m_news, {}), mtInformation, {mbOK});
 }
 
 void H2UserTables::Show(SqlSession &sheet, const QString &table)
@@ -248,6 +251,15 @@ std::unique_ptr<SqlSession> H2UserTables::OpenWith(const EnteredItems &items, Da
     m_catalogue.Open(shared, true);
     auto session = m_catalogue.OpenSession(shared, true);
     Link(*session, u"FROM_"_s, items, other);
+    for (const QString &table : items.GetTables()) { // nothing is cut
+        const QString longer =
+            u"select quote_ident(t.COLUMN_NAME) || ' set data type varchar(' || f.CHARACTER_MAXIMUM_LENGTH "
+            "|| ')' from INFORMATION_SCHEMA.COLUMNS t join INFORMATION_SCHEMA.COLUMNS f on f.COLUMN_NAME "
+            "= t.COLUMN_NAME and f.DATA_TYPE = t.DATA_TYPE and f.CHARACTER_MAXIMUM_LENGTH > "
+            "t.CHARACTER_MAXIMUM_LENGTH where t.TABLE_NAME = '%1' and f.TABLE_NAME = 'FROM_%1'"_s;
+        for (const QString &column : SelectColumn(*session, longer.arg(table)))
+            session->Execute(u"alter table %1 alter column "_s.arg(table) + column);
+    }
     return session;
 }
 
@@ -275,11 +287,10 @@ void H2UserTables::Give()
         for (const EnteredItems *items : given) {
             if (LacksEntries(items->GetName()))
                 Make(m_entries);
-            Database &shared = GetShared(items->GetName());
-            Adapt(shared);
+            Adapt(GetShared(items->GetName()));
             const QScopedValueRollback joining(m_isJoining, true);
             m_catalogue.Open(m_place, true);
-            copies += items->Give(*OpenWith(*items, shared, m_place), *m_place.session);
+            copies += items->Give(*OpenWith(*items, GetShared(items->GetName()), m_place), *m_place.session);
         }
         copies.removeDuplicates();
         if (!copies.isEmpty())
@@ -404,10 +415,4 @@ void H2UserTables::CloseAll()
         if (!database->session || database->session->GetLevel() == 0)
             m_catalogue.Close(*database);
     }
-}
-
-void H2UserTables::Tell()
-{
-    if (!m_news.isEmpty())
-        MessageDialog(std::exchange(m_news, {}), mtInformation, {mbOK});
 }

@@ -66,13 +66,12 @@ private:
     bool ReadEdition(TVakConfig &other, const QString &projectFile) const; // false: it is none
     void CloseAll();
     void TellFailure(const Database &database, const std::exception &reason);
-    void Tell();
 
     TVakDbsDataBaseH2 &m_catalogue;
     TVakConfig &m_config;
     Database &m_place;
     Database &m_entries;
-    const bool m_isMedium;
+    bool m_isMedium;
     const std::vector<EnteredItems> m_items;
     QSet<QString> m_unreadable;       // files
     QDeadlineTimer m_nextLook;        // at where the tables lie, when they are only read
