@@ -56,10 +56,10 @@ QString InstallationKeys::GetPublishedFile(const QString &nativeFolder)
     return nativeFolder + publishedName;
 }
 
-void InstallationKeys::Publish(const QString &nativeFolder)
+void InstallationKeys::Publish(const QString &nativeFolder, const QByteArray &fileKey)
 {
-    QByteArray content;
-    for (const Key key : {DefaultKey, DefaultIV, FileKey})
+    QByteArray content = FormatLine(keys[FileKey].name, fileKey);
+    for (const Key key : {DefaultKey, DefaultIV})
         content += FormatLine(keys[key].name, Get(key));
     ReplaceAtomically(GetPublishedFile(nativeFolder), content);
 }

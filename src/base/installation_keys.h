@@ -5,8 +5,8 @@
 #include <QMap>
 
 // The keys and IVs with which an installation enciphers its files, in a file that only its owner can read. Each is made
-// at random when it is first needed. Files can be exchanged only between installations that share them, so a catalogue
-// has the keys that its authors and viewers need in its folder.
+// at random when it is first needed. Files can be exchanged only between installations that share them, so a published
+// catalogue has the keys that its viewers need in its folder.
 class InstallationKeys
 {
 public:
@@ -27,9 +27,9 @@ public:
     static InstallationKeys OfCatalogue(const QString &nativeFolder);
     // The catalogue that is open: its keys become those of Instance().
     static void SetCatalogueFolder(const QString &nativeFolder);
-    // Writes what authors and viewers need into the folder of a catalogue, for everybody who can read that. Raises
-    // EFCreateError or EStreamError.
-    void Publish(const QString &nativeFolder);
+    // Writes what viewers need into the folder of a catalogue, for everybody who can read that: the key of its files,
+    // and the default ones. Raises EFCreateError or EStreamError.
+    void Publish(const QString &nativeFolder, const QByteArray &fileKey);
     // The file that Publish writes.
     static QString GetPublishedFile(const QString &nativeFolder);
 

@@ -597,7 +597,10 @@ TEST_F(UpdateCreator, ConfigurationUpdatesHoldTheProjectFileAndNewPictures)
     InstallationKeys::SetFolder(folder.Native(u"colleague"_s));
     const auto restore = qScopeGuard([] { InstallationKeys::SetFolder(PathMap::DataFolder()); });
     MakeMedium(u"other"_s);
-    EXPECT_EQ(folder.Read(u"medium/catalogue.keys"_s), folder.Read(u"other/catalogue.keys"_s)) << "updates fit both";
+    const auto fileKey = [&](const QString &medium) {
+        return InstallationKeys::OfCatalogue(folder.Native(medium)).Get(InstallationKeys::FileKey);
+    };
+    EXPECT_EQ(fileKey(u"medium"_s), fileKey(u"other"_s)) << "updates fit both";
     source.config.WriteFileName(logo, folder.Write(u"b.png"_s));
     const QList<VersionedKey> start = std::exchange(order.medium.nodes, {{u"KM.10"_s}}); // of another medium
     const int index = Add(UpdateTypes::configuration);

@@ -49,18 +49,20 @@ public:
     explicit MediaConfig(const QString &fileName) { SetMainConfigFile(fileName, true); }
 };
 
-// All media of a catalogue have the same keys, whoever makes them, and so take the same updates.
-void PublishKeys(TVakConfig &source, const QString &mediumFolder)
+// All media of a catalogue have the same, whoever makes them, and so take the same updates. The first one stays.
+QByteArray GetFileKey(TVakDbs &source)
 {
-    const QString folder = PathMap::ToNative(UniExtractFileDir(source.GetMainConfigFile()));
-    InstallationKeys keys = InstallationKeys::OfCatalogue(folder);
+    const QString name = u"MediaFileKey"_s;
+    if (const QString key = source.ReadKeyValue(name); !key.isEmpty())
+        return QByteArray::fromHex(key.toLatin1());
+    const QByteArray own = InstallationKeys::Instance().Get(InstallationKeys::FileKey);
     try {
-        if (!QFile::exists(InstallationKeys::GetPublishedFile(folder)))
-            keys.Publish(folder);
-    } catch (const std::exception &e) { // whoever may only read can make media all the same
-        qWarning("Media of other authors have other keys: %s", qUtf8Printable(GetExceptionTextW(e)));
+        source.InsertRecord(u"KEYVALUE"_s, {{u"KV_KEY"_s, name}, {u"KV_VALUE"_s, QString::fromLatin1(own.toHex())}},
+                            nullptr);
+    } catch (const std::exception &) { // somebody else was first, or this author may only read
     }
-    keys.Publish(PathMap::ToNative(mediumFolder));
+    const QString stored = source.ReadKeyValue(name);
+    return stored.isEmpty() ? own : QByteArray::fromHex(stored.toLatin1());
 }
 } // namespace
 
@@ -336,7 +338,7 @@ bool TVakStandardCDCreator::CopyConfiguration()
     const QScopedValueRollback readVariant(m_config.ReadVariant, m_order.variant);
     if (IsExistingFile(GetConfigFile()) && !UniDeleteFile(GetConfigFile()))
         throw EFCreateError(GetConfigFile());
-    PublishKeys(m_config, m_order.targetFolder);
+    InstallationKeys::Instance().Publish(PathMap::ToNative(m_order.targetFolder), GetFileKey(m_source));
     MediaConfig target(GetConfigFile());
     ConfigCache cache(target);
     WriteMediaConfiguration(m_order, m_source, target, m_report);
