@@ -116,14 +116,17 @@ bool HasUnsentChanges(TVakDbs &source)
     if (last.isEmpty())
         return false;
     const QString sent = DateTimeToHexStamp(ToDateTime(ContentTime::ToTime(last).toLocalTime()));
-    const QStringList apart = {u"PREISE"_s, u"KEYVALUE"_s}; // the second has nothing that is sent
+    // Price lists are sent on their own, and the second has nothing that is sent. A new navigation structure writes the
+    // others again, with its texts, from what the rest says.
+    const QStringList apart = {u"PREISE"_s, u"KEYVALUE"_s, StructureTable, u"ICONS"_s};
     const auto description = source.GetConfig().GetDataBaseDescription();
     return std::ranges::any_of(*description, [&](const TVakDataBaseTable &table) {
         if (apart.contains(table.name) || !table.HasField(u"T_STAMP"_s) || !IsInUpdates(table, source.GetConfig()) ||
             !source.TableExists(table.name))
             return false;
-        const QString sql = u"select count(*) from %1 where T_STAMP > '%2' and T_STAMP <= '%3'"_s.arg(
-            table.name, sent, NowToHexStamp()); // some have a word in place of the time
+        const QString sql = u"select count(*) from %1 where T_STAMP > '%2' and T_STAMP <= '%3'%4"_s.arg(
+            table.name, sent, NowToHexStamp(), // some have a word in place of the time
+            table.name == TextTable ? u" and S_FELD <> 'STRUKT.S_TEXT'"_s : QString());
         const OpenQuery query(source, source.CreateAbfrageSqlString(sql, {}, {}));
         return source.GetFieldValueByIndex(query, 0).toInt() > 0;
     });

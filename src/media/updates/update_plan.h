@@ -35,5 +35,5 @@ QStringList FindMissingUpdates(const TVakUpdates &updates, const UpdateState &st
 // Whether updates of data hold the rows of a table.
 bool IsInUpdates(const TVakDataBaseTable &table, TVakConfig &config);
 // Whether authors have written into their catalogue since they published the last update of data, if there is one. Rows
-// that are only deleted leave no trace, and price lists are sent on their own.
+// that are only deleted leave no trace.
 bool HasUnsentChanges(TVakDbs &source);
