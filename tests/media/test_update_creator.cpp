@@ -353,7 +353,8 @@ TEST_F(UpdateCreator, PriceListsReachAllMediaThatWereMadeBeforeTheirRelease)
         user.Enter(file);
         user.Expect(u"Preisliste"_s, mbYes); // its rows are none
         AddUpdate(updates, source.database);
-        Release(updates, updates.Count() - 1, source.database);
+        updates.Items(updates.Count() - 1).Verfuegbar = true;
+        SaveAndRelease(updates, source.database);
     };
     const auto takes = [&] { // a medium that is made now
         MakeMedium();
@@ -399,6 +400,7 @@ TEST_F(UpdateCreator, PriceListsReachAllMediaThatWereMadeBeforeTheirRelease)
         const int index = updates.IndexOfUpdNr(number);
         updates.Items(index).Verfuegbar = false;
         updates.Save();
+        updates.Items(index).Verfuegbar = true;
         TVakUpdates ofColleague; // what he publishes meanwhile would come once more behind it
         ofColleague.Folder = updates.Folder;
         ofColleague.Load();
@@ -406,7 +408,7 @@ TEST_F(UpdateCreator, PriceListsReachAllMediaThatWereMadeBeforeTheirRelease)
         ofColleague.Save();
         const TVakUpdateItem &update = updates.Items(index);
         const QString former = update.ContentTime;
-        Release(updates, index, source.database);
+        SaveAndRelease(updates, source.database);
         EXPECT_EQ(update.ContentTime > former, update.UpdNr != number);
         return update.UpdNr;
     };

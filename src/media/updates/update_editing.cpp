@@ -151,6 +151,30 @@ QStringList GetWithdrawalWarning(const TVakUpdateItem &update)
         warning << QString() << TranslateText(advice);
     return warning;
 }
+
+// Behind all that people can have, if it has waited for so long. They get one that they could have before only under
+// another number, and not at all once newer prices came out.
+void Release(TVakUpdates &updates, TVakUpdateItem &update, TVakDbs &database, bool &isOvertaken)
+{
+    const int index = updates.IndexOfUpdNr(update.UpdNr);
+    const bool wasPublished = !update.ContentTime.isEmpty();
+    for (int i = index + 1; i < updates.Count(); ++i) {
+        const TVakUpdateItem &later = updates.Items(i);
+        if (wasPublished && later.Typ == UpdateTypes::prices && !later.ContentTime.isEmpty())
+            return;
+        isOvertaken |= updates.IsPublished(i);
+    }
+    if (wasPublished || isOvertaken)
+        updates.Renumber(index);
+    update.ContentTime = ContentTime::Next(database);
+    const QString list = updates.GetFolder() + u'\\' + update.Zipdatei;
+    try {
+        if (HasPricesOf(database, list))
+            NotePriceTime(database, {list});
+    } catch (const std::exception &e) { // whoever may only read can publish all the same
+        qWarning("The time of these prices is not noted: %s", qUtf8Printable(GetExceptionTextW(e)));
+    }
+}
 } // namespace
 
 TVakUpdateItem *AddUpdate(TVakUpdates &updates, TVakDbs &database)
@@ -191,32 +215,20 @@ TVakUpdateItem *AddUpdate(TVakUpdates &updates, TVakDbs &database)
     return &update;
 }
 
-void Release(TVakUpdates &updates, int index, TVakDbs &database)
+void SaveAndRelease(TVakUpdates &updates, TVakDbs &database)
 {
-    TVakUpdateItem &update = updates.Items(index);
-    update.Verfuegbar = true;
-    if (update.Typ != UpdateTypes::prices || updates.IsPublished(index))
-        return;
-    updates.MergeOthersChanges(); // changed, this one stays
-    index = updates.IndexOfUpdNr(update.UpdNr);
-    const bool wasPublished = !update.ContentTime.isEmpty();
-    bool isOvertaken = false;
-    for (int i = index + 1; i < updates.Count(); ++i) {
-        const TVakUpdateItem &later = updates.Items(i);
-        if (wasPublished && later.Typ == UpdateTypes::prices && !later.ContentTime.isEmpty())
-            return; // these are not to take the place of the newer prices
-        isOvertaken |= updates.IsPublished(i);
+    QList<TVakUpdateItem *> released;
+    for (int i = 0; i < updates.Count(); ++i) {
+        TVakUpdateItem &update = updates.Items(i);
+        if (update.Typ == UpdateTypes::prices && update.Verfuegbar && !updates.IsPublished(i))
+            released << &update;
     }
-    if (wasPublished || isOvertaken) // who has it under this number would never get it again
-        updates.Renumber(index);
-    update.ContentTime = ContentTime::Next(database);
-    const QString list = updates.GetFolder() + u'\\' + update.Zipdatei;
-    try {
-        if (HasPricesOf(database, list))
-            NotePriceTime(database, {list});
-    } catch (const std::exception &e) { // whoever may only read can publish all the same
-        qWarning("The time of these prices is not noted: %s", qUtf8Printable(GetExceptionTextW(e)));
-    }
+    if (!released.isEmpty())
+        updates.MergeOthersChanges(); // changed, these stay
+    bool isOvertaken = false;         // where one comes behind the others, the next ones do so, too
+    for (TVakUpdateItem *update : std::as_const(released))
+        Release(updates, *update, database, isOvertaken);
+    updates.Save();
 }
 
 bool ConfirmDeletion(const TVakUpdates &updates, int index, TVakConfig &config)

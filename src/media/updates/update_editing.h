@@ -8,10 +8,10 @@
 // Lets the user choose a kind and adds an update of it, which is not available yet. A price list is checked as its
 // readers will import it. Null, and nothing has changed, when the user cancels or the list cannot have another one.
 TVakUpdateItem *AddUpdate(TVakUpdates &updates, TVakDbs &database);
-// Makes it available. A price list is sent now: it comes behind all that others have published meanwhile, and is newer
-// than all media, whenever the author has imported it. Only one that people could have already, before a newer list
-// came out, stays where it was.
-void Release(TVakUpdates &updates, int index, TVakDbs &database);
+// Saves the list. Price lists that have become available are sent now: they come behind all that others have published
+// meanwhile, and are newer than all media, whenever the author has imported them. Only one that people could have
+// already, before a newer list came out, stays where it was.
+void SaveAndRelease(TVakUpdates &updates, TVakDbs &database);
 // Whether it may be deleted, though viewers or other updates can need it.
 bool ConfirmDeletion(const TVakUpdates &updates, int index, TVakConfig &config);
 // Whether one that stays in the list may become unavailable.

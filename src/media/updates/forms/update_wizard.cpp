@@ -319,7 +319,7 @@ bool TFormUpdateDlg::SaveUpdates()
 {
     const int row = m_list->GetSelectedRow();
     const TVakUpdateItem *selected = row < 0 ? nullptr : &m_updates.Items(row); // its number can change
-    m_updates.Save();
+    SaveAndRelease(m_updates, GetDbs());
     m_hasChanges = false;
     ShowUpdates();
     int newRow = m_updates.Count() - 1;
@@ -428,14 +428,9 @@ void TFormUpdateDlg::TakeText(int row, int column, const QString &text)
         update.Beschreibung = text;
         break;
     case AvailableColumn:
-        if (text == GetAvailableText(true))
-            Release(m_updates, row, GetDbs());
-        else if (ConfirmWithdrawal(m_updates, row))
-            update.Verfuegbar = false;
-        else
+        if (text != GetAvailableText(true) && !ConfirmWithdrawal(m_updates, row))
             return;
-        ShowUpdates();
-        m_list->SelectRow(m_updates.IndexOfUpdNr(update.UpdNr)); // it can be the last now
+        update.Verfuegbar = text == GetAvailableText(true);
         UpdateButtons();
         break;
     }
