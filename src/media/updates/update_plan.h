@@ -2,6 +2,9 @@
 
 #include "media/updates/update_list.h"
 
+class TVakDbs;
+class TVakDataBaseTable;
+
 // What a catalogue has of the published updates, and what follows from that. Everything else asks here.
 //
 // A medium tells of when each kind of its content is; older updates of that kind are in it and never come. What is
