@@ -27,16 +27,6 @@ QStringList ListFields(SqlSession &session, const QString &table)
     return SelectColumn(session, "select quote_ident(COLUMN_NAME) from INFORMATION_SCHEMA.COLUMNS where TABLE_SCHEMA = "
                                  "'PUBLIC' and TABLE_NAME = %1 order by ORDINAL_POSITION"_L1.arg(Quoted(table)));
 }
-
-// The fields as they are selected from a table. Notes get numbers behind those that the other table has on the same:
-// whatever digits they have, since other programs may number them, too.
-QString SelectFields(const QStringList &fields, const QString &table, const QString &other)
-{
-    const QString number = u"cast(regexp_replace('0' || N_LFDNR, '[^0-9]', '') as int)"_s;
-    return fields.join(u',').replace(
-        "\"N_LFDNR\""_L1, "coalesce(lpad(%1 + (select max(%1) from %2 there where there.N_TYP = %3.N_TYP and "
-                          "there.N_KVARI = %3.N_KVARI), 5, '0'), N_LFDNR) as N_LFDNR"_L1.arg(number, other, table));
-}
 } // namespace
 
 std::vector<EnteredItems> EnteredItems::Describe(const TVakDataBaseDescription &description)
@@ -128,10 +118,8 @@ void EnteredItems::Show(SqlSession &sheet) const
             QStringList values;
             for (const QString &field : std::as_const(fields))
                 values << (present.contains(field) ? field : "null as "_L1 + field);
-            const bool isBehind = place == mine && selects.size() > 0;
             selects << "select %1 from %2 where %3 not in (select ITEM from SHOWN_%4 where %5 IS_THEIRS)"_L1.arg(
-                isBehind ? SelectFields(values, place + part.table, theirs + part.table) : values.join(u','),
-                place + part.table, part.GetKey(), GetName(), place == mine ? ""_L1 : "not"_L1);
+                values.join(u','), place + part.table, part.GetKey(), GetName(), place == mine ? ""_L1 : "not"_L1);
         }
         if (!selects.isEmpty())
             sheet.Execute("create view "_L1 + part.table + " as "_L1 + selects.join(" union all "_L1));
@@ -179,10 +167,15 @@ void EnteredItems::Copy(SqlSession &session, const QString &items) const
         const QStringList there = ListFields(session, source);
         fields.removeIf([&](const QString &field) { return !there.contains(field); });
         session.Execute("delete from "_L1 + part.table + where);
+        QString values = fields.join(u',');
+        values.replace(
+            "\"N_LFDNR\""_L1, // others can have numbered a note on the same in the same way
+            "case when exists (select 1 from NOTIZ there where there.N_TYP = FROM_NOTIZ.N_TYP and there.N_KVARI = "
+            "FROM_NOTIZ.N_KVARI and there.N_LFDNR = FROM_NOTIZ.N_LFDNR) then cast(10000 + rand() * 89999 as int) "
+            "|| '' else N_LFDNR end"_L1);
         if (!fields.isEmpty())
-            session.Execute("insert into %1 (%2) select %3 from %4"_L1.arg(
-                                part.table, fields.join(u','), SelectFields(fields, source, part.table), source) +
-                            where);
+            session.Execute(
+                "insert into %1 (%2) select %3 from %4"_L1.arg(part.table, fields.join(u','), values, source) + where);
     }
 }
 
@@ -254,12 +247,11 @@ void EnteredItems::Take(SqlSession &session, const QString &given) const
 QString EnteredItems::Rename(SqlSession &own, const QString &item) const
 {
     const QString key = NewGuidText();
-    const auto update = [&](const QString &table, const QString &field) {
-        own.Update("update %1 set %2 = ? where %2 = ?"_L1.arg(table, field), std::array{QStringList{key, item}});
-    };
+    const std::array change{QStringList{key, item}};
     for (const Part &part : m_parts)
-        update(part.table, part.GetKey());
-    own.Update("delete from %1 where ITEM = ?"_L1.arg(GetReplaced()), std::array{QStringList(item)});
+        own.Update("update %1 set %2 = ? where %2 = ?"_L1.arg(part.table, part.GetKey()), change);
+    for (const QString &list : GetLists())
+        own.Update("delete from %1 where ITEM = ?"_L1.arg(list), std::array{QStringList(item)});
     const std::array newKey{QStringList(key)};
     if (GetName() == "ORDERTAB"_L1)
         own.Update(u"update ORDERTAB set O_DISPID = O_DISPID || '-' || left(O_ID, 4) where O_ID = ?"_s, newKey);
@@ -267,9 +259,12 @@ QString EnteredItems::Rename(SqlSession &own, const QString &item) const
         own.Update(u"insert into ADDRESS (A_ID, A_UID, A_NAME, T_STAMP) select U_ID, U_ID, U_COMPANY, T_STAMP from "
                    "USERTAB where U_ID = ?"_s,
                    newKey);
-    if (GetName() == "ADDRESS"_L1) { // his quotations were made with his form
+    if (GetName() == "ADDRESS"_L1) { // quotations that only he has were made with his form
         for (const QString &field : {u"O_BILLID"_s, u"O_DELIVID"_s, u"O_DEALADR"_s, u"O_SUPPLADR"_s})
-            update(u"ORDERTAB"_s, field);
+            own.Update(
+                "update ORDERTAB set %1 = ? where %1 = ? and O_ID not in (select ITEM from GIVEN_ORDERTAB)"_L1.arg(
+                    field),
+                change);
     }
     return key;
 }

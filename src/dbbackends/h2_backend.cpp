@@ -10,6 +10,7 @@
 #include "dbbackends/h2_files.h"
 #include "dbbackends/h2_user_tables.h"
 
+#include <QRandomGenerator>
 #include <QRegularExpression>
 
 #include <ranges>
@@ -722,14 +723,18 @@ void TVakDbsDataBaseH2::InsertRecords(const QString &table, std::span<const TVak
 {
     if (m_userTables)
         GetSession(table, true);
-    if (IsOnSheet(table)) {
-        const EnteredItems &items = *m_userTables->FindItems(table);
-        std::vector<QStringList> names;
-        for (const TVakRecord &record : records)
-            names.push_back({items.GetItem(table, record)});
-        m_userTables->TakeOver(OpenSheet({table}), items, u"select cast(? as varchar) as ITEM"_s, names);
+    if (!IsOnSheet(table))
+        return TVakDbsDataBaseSQL::InsertRecords(table, records);
+    const EnteredItems &items = *m_userTables->FindItems(table);
+    std::vector<TVakRecord> own(records.begin(), records.end());
+    std::vector<QStringList> names;
+    for (TVakRecord &record : own) {
+        names.push_back({items.GetItem(table, record)});
+        if (record.HasField(u"N_LFDNR"_s)) // whoever counts the notes that he sees takes the next one
+            record.SetValue(u"N_LFDNR"_s, QString::number(QRandomGenerator::global()->bounded(10000, 100000)));
     }
-    TVakDbsDataBaseSQL::InsertRecords(table, records);
+    m_userTables->TakeOver(OpenSheet({table}), items, u"select cast(? as varchar) as ITEM"_s, names);
+    TVakDbsDataBaseSQL::InsertRecords(table, own);
 }
 
 void TVakDbsDataBaseH2::UpdateRecord(const QString &table, const QStringList &keyFields, const QStringList &keyValues,

@@ -204,9 +204,7 @@ void H2UserTables::Make(Database &database, const std::function<void(Database *m
     m_catalogue.Open(made, true);
     Adapt(made);
     for (const EnteredItems &items : m_items) {
-        if (&database == &m_place)
-            items.MakeLists(*made.session);
-        else if (!items.IsOfOneUser()) // what the medium brings
+        if (&database == &m_entries && !items.IsOfOneUser()) // what the medium brings
             items.AddMissing(*OpenWith(items, made, GetShared(items.GetName())));
     }
     if (fill)
@@ -228,6 +226,7 @@ void H2UserTables::Adapt(Database &database)
         if (!HasTable(m_catalogue.Open(database, false), name)) {
             for (const QString &sql : m_catalogue.GetCreateTableSql(table, nullptr))
                 m_catalogue.Open(database, true).Execute(sql);
+            FindItems(name)->MakeLists(*database.session);
             continue;
         }
         const ResultSet::Columns columns = GetColumns(m_catalogue.Open(database, false), name);
