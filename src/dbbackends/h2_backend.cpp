@@ -740,7 +740,7 @@ void TVakDbsDataBaseH2::InsertRecords(const QString &table, std::span<const TVak
 void TVakDbsDataBaseH2::UpdateRecord(const QString &table, const QStringList &keyFields, const QStringList &keyValues,
                                      const TVakRecord &record, bool like)
 {
-    const bool onlyHolds = record.Names() == keyFields.first(1) && record.Values() == keyValues.first(1);
+    const bool onlyHolds = record.Names() == keyFields.mid(0, 1) && record.Values() == keyValues.mid(0, 1);
     if (onlyHolds && !m_serverMode) // files have but one writer
         GetSession(table, true);
     else

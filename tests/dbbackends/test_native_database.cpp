@@ -71,6 +71,8 @@ TEST_P(NativeDatabase, StoresAndReadsRows)
     database.UpdateRecord(PartTable, {PartNumber}, {u"77"_s}, {{orderNumber, {}}}, nullptr);
     EXPECT_EQ(database.GetRecordsByAnyFields(records, PartTable, {orderNumber}, {u"''"_s}, false), 1);
     EXPECT_EQ(database.GetAllRecords(records, PartTable), 999);
+    database.UpdateRecord(PartTable, {}, {}, {{u"M_STATUS"_s, u"1"_s}}, nullptr);
+    EXPECT_EQ(database.GetRecords(records, PartTable, {u"M_STATUS"_s}, {u"1"_s}), 999);
     const ExpectedJavaErrors expected;
     EXPECT_THROW(database.InsertRecord(PartTable, Material(u"77"_s), nullptr), CVException);
     EXPECT_THROW(database.InsertRecord(PartTable, {{u"M_MATNR) values ('x'); drop table mat; --"_s, u"1"_s}}, nullptr),
