@@ -17,6 +17,7 @@ struct Plant : TConfigItem {
     {
         config.WriteString(key + u"\\Name"_s, name);
         config.WriteInteger(key + u"\\Kind"_s, kind);
+        config.WriteEncryptedString(key + u"\\Password"_s, name);
     }
     QString GetCellText(int, const QString &) const override { return name; }
     void Assign(const TConfigItem &source) override { name = static_cast<const Plant &>(source).name; }
