@@ -23,7 +23,8 @@ bool IsSearch(EditControlMode mode)
 }
 
 // Stored with a point, whatever people write.
-class FloatEdit : public TextFieldEdit
+template <class Edit>
+class FloatEdit : public Edit
 {
 protected:
     QString TextOfValue(const QString &value) const override
@@ -184,7 +185,9 @@ TCVEditControl::NewEdit TCVEditControl::NewEditOfType(const EditControlOptions &
         return edit;
     }
     case dtFloat:
-        return std::make_unique<FloatEdit>();
+        if (options.mode == emSearch && config.Read(Settings::autoCompletion))
+            return std::make_unique<FloatEdit<TCVStringEditAutoComplete>>();
+        return std::make_unique<FloatEdit<TextFieldEdit>>();
     case dtPrice:
         // In place of a price of zero there can be a text.
         if (options.value.isEmpty() || options.value != GetActiveCountryText(&config)) {

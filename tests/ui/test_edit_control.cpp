@@ -196,6 +196,14 @@ TEST_F(EditControls, OfferTextsWhileTheUserTypes)
     QTest::keyClick(line->completer()->popup(), Qt::Key_Down);
     QTest::keyClick(line->completer()->popup(), Qt::Key_Return);
     EXPECT_EQ(control->GetValue(), u"Schraube"_s);
+
+    AddField(u"X_WEIGHT"_s, dtFloat);
+    const auto weight = New(u"MAT.X_WEIGHT"_s, emSearch);
+    weight->SetAutoCompleteHandler(offer);
+    line = weight->GetEdit()->findChild<QLineEdit *>();
+    line->setFocus();
+    QTest::keyClicks(line, u"1"_s);
+    EXPECT_TRUE(line->completer() && line->completer()->popup()->isVisible());
 }
 
 TEST_F(EditControls, RefuseWhatSeparatesTokens)
