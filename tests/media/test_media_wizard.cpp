@@ -159,11 +159,6 @@ TEST_F(MediaWizard, AsksBeforeTheNextMediaNoLongerBelongToTheEarlierOnes)
         user.Expect(question, mbNo);
         EXPECT_EQ(keep(u"Pumps"_s), u"Presses"_s);
 
-        Find<QGroupBox>(wizard, u"gbx_Encryption"_s).setChecked(true);
-        Type(wizard, u"edt_Password"_s, u"Zugang"_s);
-        user.Expect(u"Schlüssel trotzdem geändert"_s, mbNo);
-        Click(wizard, u"btnUebernehmen"_s);
-        EXPECT_EQ(LoadMediaOrder(config, CD, {}).password, QString());
         wizard.reject();
     });
     ShowMediaWizard(&owner);
@@ -175,6 +170,46 @@ TEST_F(MediaWizard, AsksBeforeTheNextMediaNoLongerBelongToTheEarlierOnes)
     });
     ShowMediaWizard(&owner);
     EXPECT_EQ(LoadMediaOrder(config, CD, {}).identifier, u"Presses"_s);
+}
+
+// Else updates fit only some of them.
+TEST_F(MediaWizard, AsksBeforeMediaGetAnotherPasswordThanTheEarlierOnes)
+{
+    ScriptedUser user;
+    const auto open = [&](int type, const std::function<void(QDialog &)> &test) {
+        const QString target = folder.Path(u"medium "_s + ExportTypes()[type].name);
+        config.Write(Settings::mediaFolder.Of(GetExportTypeKey(type)), target);
+        ChoosePath(target);
+        WhenModal([&](QDialog &wizard) {
+            Click(wizard, ExportTypes()[type].name);
+            GoTo(wizard, u"tshOtherSettings"_s);
+            test(wizard);
+            wizard.reject();
+        });
+        ShowMediaWizard(&owner);
+    };
+    const auto keep = [&](QDialog &wizard) {
+        Click(wizard, u"btnUebernehmen"_s);
+        return LoadMediaOrder(config, GetLastExportType(config), {}).password;
+    };
+    open(CD, [&](QDialog &wizard) {
+        Find<QGroupBox>(wizard, u"gbx_Encryption"_s).setChecked(true);
+        Type(wizard, u"edt_Password"_s, u"Zugang"_s);
+        EXPECT_EQ(keep(wizard), u"Zugang"_s) << "there are no others";
+    });
+    open(Intranet, [&](QDialog &wizard) { EXPECT_EQ(keep(wizard), QString()) << "it has no data"; });
+    open(Stick, [&](QDialog &wizard) {
+        EXPECT_EQ(keep(wizard), u"Zugang"_s) << "the first one begins with that of the others";
+        auto &isEncrypted = Find<QGroupBox>(wizard, u"gbx_Encryption"_s);
+        isEncrypted.setChecked(false);
+        user.Expect(u"Schlüssel trotzdem geändert"_s, mbNo);
+        Click(wizard, u"btnStarten"_s);
+        EXPECT_EQ(Page(wizard), u"tshOtherSettings"_s) << "nothing is made that the author has not seen";
+        EXPECT_TRUE(isEncrypted.isChecked());
+        isEncrypted.setChecked(false);
+        user.Expect(u"Schlüssel trotzdem geändert"_s, mbYes);
+        EXPECT_EQ(keep(wizard), QString());
+    });
 }
 
 TEST_F(MediaWizard, OffersToDeleteTheFormerMediumWhereThereIsNoRoomForBoth)

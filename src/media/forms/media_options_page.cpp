@@ -29,6 +29,17 @@ QString JoinRemovedChars(const QString &text, QStringList removed)
     std::ranges::sort(removed, {}, [&text](const QString &ch) { return text.indexOf(ch); });
     return removed.join(QString());
 }
+
+// Updates fit only media with the same password: a kind that was never made begins with that of another.
+int FindPasswordType(TVakConfig &config, int exportType)
+{
+    const auto &types = ExportTypes();
+    const auto other = std::ranges::find_if(types, [&](const TMakeCDExportTypesDef &type) {
+        return config.Read(Settings::mediaHasPassword.Of(type.settingsKey));
+    });
+    const bool isKnown = config.KeyExists(Settings::mediaHasPassword.Of(GetExportTypeKey(exportType)).key);
+    return isKnown || other == types.end() ? exportType : int(other - types.begin());
+}
 } // namespace
 
 MediaOptionsPage::OptionalText::OptionalText(const QString &boxName, const QString &caption, const QString &editName)
@@ -104,8 +115,10 @@ void MediaOptionsPage::Show(const MediaOrder &order, TVakConfig &config)
     m_offeredIdentifier = KeepFileNameChars(m_identifier.GetText());
     m_auxIdentifiers = order.auxIdentifiers;
     m_isIdentifierTyped = m_areAuxIdentifiersTyped = false;
-    m_password.Show(!order.password.isEmpty(), ReadMediaPassword(config, order.exportType));
-    m_offeredPassword = order.password;
+    const int passwordType = FindPasswordType(config, order.exportType);
+    m_password.Show(config.Read(Settings::mediaHasPassword.Of(GetExportTypeKey(passwordType))),
+                    ReadMediaPassword(config, passwordType));
+    m_offeredPassword = m_password.GetText();
     m_password.box->setVisible(type.copiesData);
     m_logBox->setChecked(!order.log.fileName.isEmpty());
     m_logFile->SetValue(ReadMediaLogFile(config, order.exportType));
@@ -171,28 +184,32 @@ bool MediaOptionsPage::Check()
     return true;
 }
 
-void MediaOptionsPage::ConfirmChanges(bool hasEarlierMedia)
+bool MediaOptionsPage::ConfirmChanges(bool hasEarlierMedia)
 {
     const auto confirm = [&](OptionalText &option, QString &offered, const QString &chosen, bool isSame,
                              const QString &reason, const QString &question) {
-        if (!hasEarlierMedia || isSame || ConfirmLoss(TranslateText(reason) + u"\r\n\r\n"_s + TranslateText(question)))
+        const bool isAgreed =
+            !hasEarlierMedia || isSame || ConfirmLoss(TranslateText(reason) + u"\r\n\r\n"_s + TranslateText(question));
+        if (isAgreed)
             offered = chosen;
         else
             option.Show(!offered.isEmpty(), offered);
+        return isAgreed;
     };
     const QString identifier = KeepFileNameChars(m_identifier.GetText());
-    confirm(
+    const bool isIdentifierSettled = confirm(
         m_identifier, m_offeredIdentifier, identifier, SameTextNoCase(identifier, m_offeredIdentifier),
         u"!!Die Katalogkennung sagt, welche Ausgaben zusammengehören. Mit einer anderen finden Benutzer im neuen "
         "Medium nicht wieder, was sie in früheren eingetragen haben, und wer ein früheres behält, bekommt die neuen "
         "Updates nicht."_s,
         u"!!Soll die Kennung trotzdem geändert werden?"_s);
     const QString password = m_password.GetText();
-    confirm(
+    const bool isPasswordSettled = confirm(
         m_password, m_offeredPassword, password, password == m_offeredPassword,
         u"!!Updates der Daten passen nur zu Medien mit dem Schlüssel der Referenz-CD. Ändern Sie ihn, so bekommt sie "
         "entweder das neue Medium nicht, oder wer ein früheres behält."_s,
         u"!!Soll der Schlüssel trotzdem geändert werden?"_s);
+    return isIdentifierSettled && isPasswordSettled;
 }
 
 void MediaOptionsPage::EditAuxIdentifiers()

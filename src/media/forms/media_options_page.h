@@ -27,8 +27,8 @@ public:
     // Tells the user what is wrong; false when a password is missing or the log cannot be.
     bool Check();
     // Before the choices are kept. Another identifier or password parts the next media from the earlier ones: where
-    // there are such, the former one comes back unless the user wants that.
-    void ConfirmChanges(bool hasEarlierMedia);
+    // there are such, the former one comes back unless the user wants that, and the result is false.
+    bool ConfirmChanges(bool hasEarlierMedia);
 
 private:
     // A text that is there only while its box is ticked. Ticking the box again brings it back.

@@ -191,8 +191,6 @@ MediaOrder TFormMakeCD::GetOrder() const
 void TFormMakeCD::SaveSettings()
 {
     TVakConfig &config = GetConfig();
-    if (m_isLoaded)
-        m_options->ConfirmChanges(HasExported(config));
     ConfigCache cache(config);
     SetLastExportType(config, m_types->checkedId());
     if (m_isLoaded) {
@@ -251,10 +249,12 @@ void TFormMakeCD::UpdateButtons()
 
 bool TFormMakeCD::CheckPage()
 {
+    if (GetPage() == OptionsPage && !m_options->Check())
+        return false;
+    if (m_isLoaded && !m_options->ConfirmChanges(HasExported(GetConfig()))) // also from the pages before
+        return false;
     if (GetPage() == FolderPage)
         return CheckFolderPage();
-    if (GetPage() == OptionsPage)
-        return m_options->Check();
     if (GetPage() != SelectionPage)
         return true;
     QString problem;
