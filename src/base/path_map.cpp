@@ -272,7 +272,7 @@ std::optional<QString> ResolveLinks(const QString &absolutePath)
 {
     QString result;
     QStringList parts = absolutePath.split(u'/', Qt::SkipEmptyParts);
-    int linksLeft = 40;
+    int linksLeft = 40; // as many as the system follows
     while (!parts.isEmpty()) {
         const QString part = parts.takeFirst();
         if (part == "."_L1)
@@ -293,7 +293,7 @@ std::optional<QString> ResolveLinks(const QString &absolutePath)
             result = next;
             continue;
         }
-        if (--linksLeft == 0)
+        if (linksLeft-- == 0)
             return std::nullopt;
         const QString name = QFile::decodeName(target.c_str());
         // What has no name, such as the pipe behind /dev/stdout, is opened by the system's own link.
@@ -413,6 +413,8 @@ bool PathMap::LeadsAstray(const QString &path, const QString &place, const QStri
 {
     if (place == path) // nearly always, and each file that is opened comes here
         return false;
+    if (place.isEmpty()) // links lead in a circle
+        return true;
     const QFileInfo named(path);
     const QString extension = QFileInfo(place).suffix();
     const bool isHidden = IsHiddenFrom(path, place);

@@ -108,7 +108,7 @@ QString FollowOwnLinks(const QString &path)
     if ((geteuid() == 0 && qEnvironmentVariableIsSet("PKEXEC_UID")) || !QFileInfo(path).isSymbolicLink())
         return path;
     const QString place = PathMap::FollowLinks(path);
-    if (place.isEmpty() || PathMap::LeadsAstray(path, place))
+    if (PathMap::LeadsAstray(path, place))
         throw EFCreateError(path, ELOOP);
     return place;
 }

@@ -42,7 +42,6 @@ void CheckPlacesOfUpdates(IVakConfigNat &config, const QStringList &folders)
             TranslateWideText(u"!!Der Katalog liegt zwischen Ihren eigenen Dateien in %s. Dort dürfen Updates nichts "
                               "schreiben. Bitte verschieben Sie ihn in einen eigenen Ordner."_s),
             {folder}));
-    // Also by so many links that they look like a circle.
     const auto leadsOut = [&folder](const QString &place) { return !(place + u'/').startsWith(folder + u'/'); };
     QDirIterator entry(folder, QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot,
                        QDirIterator::Subdirectories);
@@ -107,8 +106,9 @@ bool CopyToCDOrigin(IVakConfigNat &config, const QString &key)
 bool IsChosenPath(const QString &path)
 {
     const auto isOwn = [&](ViewerMode mode) { return path == ViewerProgramByMode(mode, {}); };
+    const QString place = PathMap::FollowLinks(path); // empty when links lead in a circle
     return std::ranges::any_of(std::array{vmDesktop, vmCatalogue, vmTablet}, isOwn) ||
-           RegValuePresent(RegistryStore::CurrentUser, chosenPathsKey, PathMap::FollowLinks(path));
+           (!place.isEmpty() && RegValuePresent(RegistryStore::CurrentUser, chosenPathsKey, place));
 }
 
 void ChoosePath(const QString &path)
@@ -146,9 +146,13 @@ bool IsPrivate(IVakConfigNat &config, const QString &path)
 
 bool GoesWithViewer(IVakConfigNat &config, const QString &folder, const QString &fileName, RunReport &report)
 {
-    if (PathMap::IsInside(folder, fileName) || !IsPrivate(config, fileName))
+    if (PathMap::IsInside(folder, fileName) ||
+        (PathMap::IsInside(folder, UniExtractFileDir(fileName)) && !IsPrivate(config, fileName)))
         return true;
-    report.Message(GetLeftBehindText(config, PathMap::FollowLinks(fileName)), mlWarning);
+    report.Message(
+        WideFormatText(TranslateWideText(u"!!Ein Link führt vom Viewer zu %s. Diese Datei geht nicht mit."_s),
+                       {PathMap::FollowLinks(fileName)}),
+        mlWarning);
     return false;
 }
 

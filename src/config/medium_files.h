@@ -45,8 +45,8 @@ bool ConfirmPaths(const QList<PathChoice> &choices);
 // Whether a path leads to something hidden outside of the catalogue's folder, or to what users of any catalogue have
 // entered and set. A stranger's catalogue can name the keys and settings of whoever publishes it.
 bool IsPrivate(IVakConfigNat &config, const QString &path);
-// Whether a file goes along with the viewer in the folder. Links of a stranger's viewer can lead to something private;
-// the report then tells what stays behind.
+// Whether a file goes along with the viewer in the folder. Links can lead to single files that are not private, but to
+// no whole folder: a stranger's viewer would take all of it. The report tells what stays behind.
 bool GoesWithViewer(IVakConfigNat &config, const QString &folder, const QString &fileName, RunReport &report);
 // Whether a file is there, and is not private.
 bool CanTakeAlong(IVakConfigNat &config, const QString &fileName);

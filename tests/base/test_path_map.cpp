@@ -150,4 +150,10 @@ TEST_F(PathMapTest, TellsWhatLeavesAFolder)
         EXPECT_EQ(PathMap::IsInside(folder, path), inside) << path.toStdString();
     EXPECT_FALSE(PathMap::IsInside(u"K:\\bilder\\loop"_s, u"/etc/passwd"_s));
     EXPECT_TRUE(PathMap::IsInside(u"Z:\\"_s, u"etc/passwd"_s));
+    // What the system opens has a place.
+    for (int i = 1; i < 45; ++i) {
+        const QString link = u"link%1"_s.arg(i);
+        Link(i == 1 ? u"Bilder"_s : u"link%1"_s.arg(i - 1), link);
+        EXPECT_EQ(PathMap::FollowLinks(Native(link)).isEmpty(), !QFile::exists(Native(link))) << i;
+    }
 }

@@ -86,6 +86,8 @@ TEST(MediaSettings, NameViewersAndFoldersThatTheirUserConfirmsOnce)
     EXPECT_TRUE(confirm(dir.Path(u"own"_s)));
     EXPECT_TRUE(IsChosenPath(dir.Path(u"own\\"_s)) && IsChosenPath(viewer) && !IsChosenPath(folder));
     EXPECT_TRUE(confirm(dir.Path(u"own"_s))); // without a question
+    ASSERT_TRUE(QFile::link(dir.Native(u"loop"_s), dir.Native(u"loop"_s)));
+    EXPECT_FALSE(IsChosenPath(dir.Path(u"loop"_s)));
 }
 
 // Whoever shares the folder can exchange what lies in it while an update is copied.

@@ -270,10 +270,6 @@ TEST_F(UpdateImporterTest, LinksInTheCatalogueLeadNoWriterOut)
     const StoredTempDir other;
     other.Write(u"precious.sh"_s, "precious");
     other.Write(u"index/mine.idx"_s, "mine");
-    // As many links as the system follows.
-    for (int i = 1; i < 40; ++i)
-        ASSERT_TRUE(
-            QFile::link(other.Native(i == 1 ? u"index"_s : u"link%1"_s.arg(i - 1)), other.Native(u"link%1"_s.arg(i))));
     const QString before = ListFilesBelow(other.Path()).join(u'\n');
     Publish(UpdateTypes::configuration, [&](const StoredTempDir &folder) {
         QFile::copy(PathMap::ToNative(installed.config.GetMainConfigFile()), folder.Native(u"Vak.cvk"_s));
@@ -283,7 +279,7 @@ TEST_F(UpdateImporterTest, LinksInTheCatalogueLeadNoWriterOut)
     for (const auto &[link, target] :
          {std::pair(project + u".received"_s, u"u.desktop"_s), std::pair(project + u".received"_s, u"precious.sh"_s),
           std::pair(project + u".new"_s, u"precious.sh"_s), std::pair(u"Help"_s, u""_s),
-          std::pair(u"Help"_s, u"link39"_s), std::pair(u"MatIndex"_s, u"index"_s)}) {
+          std::pair(u"MatIndex"_s, u"index"_s)}) {
         SCOPED_TRACE((link + u" → "_s + target).toStdString());
         report.messages.clear();
         const QString place = installed.folder.Native(link);
