@@ -382,6 +382,7 @@ TEST_F(MediaTest, AnIntranetHasNoInstallerAndNobodyGetsOldPlugins)
     for (const QString &name : {u"Install.exe"_s, u"Install_lang_de.dll"_s, u"Thumbs.db"_s, u"lib/a.so"_s,
                                 u"VakPlugOld.dll"_s, u"VakPlugLang_de.dll"_s})
         folder.Write(u"cd/"_s + name);
+    source.config.WriteFileName(Settings::fulltextFolder.key, UniExtractFileDir(folder.Write(u"keys/id"_s)));
     for (const int type : {Intranet, CD}) {
         order.exportType = type;
         EXPECT_TRUE(Create());
@@ -389,7 +390,7 @@ TEST_F(MediaTest, AnIntranetHasNoInstallerAndNobodyGetsOldPlugins)
         EXPECT_EQ(has(u"Install.exe"_s), type == CD);
         EXPECT_EQ(has(u"Install_lang_de.dll"_s), type == CD);
         EXPECT_TRUE(has(u"lib/a.so"_s) && has(u"VakPlugLang_de.dll"_s));
-        EXPECT_FALSE(has(u"Thumbs.db"_s) || has(u"VakPlugOld.dll"_s));
+        EXPECT_FALSE(has(u"Thumbs.db"_s) || has(u"VakPlugOld.dll"_s) || has(u"Lucene/id"_s));
         EXPECT_EQ(report.messages.filter(u"VakPlugOld"_s).size(), 1);
     }
 }
@@ -414,6 +415,7 @@ TEST_F(MediaTest, InstallersManualsAndIconsTravelAlong)
     source.config.Write(Setting<QStringList>{u"INSTALL\\AVAILLANG"_s}, {u"DE"_s, u"EN"_s, u"FR"_s, u"IT"_s});
     source.config.WriteMultiSprache(u"INSTALL\\USERDOCU"_s, manuals);
     QFile::link(folder.Native(u".private/manual.pdf"_s), folder.Native(u"cd/readme.pdf"_s));
+    QFile::link(folder.Native(u"far"_s), folder.Native(u"cd/linked"_s));
     const QString iconKey = u"PELMAR\\DefaultIcons\\Bauteil"_s;
     source.config.WriteFileName(iconKey, folder.Write(u"far/part.png"_s));
     source.config.WriteBoolAttribute(iconKey, u"IsStandard"_s, false);
@@ -422,6 +424,7 @@ TEST_F(MediaTest, InstallersManualsAndIconsTravelAlong)
     EXPECT_EQ(folder.Read(u"medium/Vak.exe"_s), "x");
     EXPECT_EQ(folder.Read(u"medium/Vak_2.exe"_s), "a stranger's");
     EXPECT_FALSE(QFile::exists(folder.Native(u"medium/readme.pdf"_s)));
+    EXPECT_FALSE(QFile::exists(folder.Native(u"medium/linked"_s)));
 
     TVakConfigExe medium;
     medium.SetMainConfigFile(order.targetFolder + u"\\Vak.cvk"_s, true);

@@ -24,7 +24,7 @@
 #include "media/cd/media_content.h"
 #include "media/cd/medium_folder.h"
 #include "media/cd/tablet_viewer.h"
-#include "search/fulltext_index.h"
+#include "search/fulltext_transfer.h"
 #include "search/index_build.h"
 
 namespace
@@ -446,9 +446,12 @@ bool TVakStandardCDCreator::UseSourceData()
     const QString index = m_order.targetFolder + "\\Lucene"_L1;
     target.Write(Settings::fulltextFolder, index);
     cache.Finish();
-    const QString sourceIndex = m_config.Read(Settings::fulltextFolder);
-    return DeleteFolder(index) &&
-           (!UniDirectoryExists(sourceIndex) || TCVPathCopy::CopyTree(sourceIndex, index, m_report));
+    if (!IndexExists(m_config.Read(Settings::fulltextFolder)))
+        return DeleteFolder(index);
+    TVakCopyLuceneWorker worker(m_config); // the folder can hold anything else
+    worker.TargetFolder = index;
+    worker.Password = m_config.ReadEncryptedString(Settings::fulltextPasswordKey);
+    return worker.Run(m_report);
 }
 
 bool TVakStandardCDCreator::CopyData()
