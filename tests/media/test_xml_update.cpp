@@ -279,7 +279,10 @@ TEST(XmlUpdate, ReportFillsTheAuthorsTemplate)
          "  <tr Class=\"evenrow\">\r\n    <td>&nbsp;</td>\r\n    <td>&nbsp;</td>\r\n  </tr>"_s},
     };
     const QString file = folder.Path(u"report\\UpdateReport.html"_s);
-    EXPECT_THROW(WriteUpdateReportPage(catalogue.config, file, page), CVException);
+    for (const QString &none : {QString(), folder.Write(u".private/key"_s)}) {
+        catalogue.config.Write(Settings::updateReportTemplate, none);
+        EXPECT_THROW(WriteUpdateReportPage(catalogue.config, file, page), CVException);
+    }
     catalogue.config.Write(Settings::updateReportTemplate, folder.Path(u"template\\page.html"_s));
     for (const EncodingKind kind : {ekAnsi, ekUtf8, ekUtf8Bom, ekUtf16Le}) {
         QString text;

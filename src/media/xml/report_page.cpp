@@ -6,6 +6,7 @@
 #include "base/shared_file.h"
 #include "base/translation.h"
 #include "config/config_facade.h"
+#include "config/medium_files.h"
 
 namespace
 {
@@ -28,8 +29,9 @@ QStringConverter::Encoding DetectEncoding(const QByteArray &bytes)
 class PageWriter
 {
 public:
-    PageWriter(const UpdateReportPage &page, const QString &templateFolder, const QString &pageFolder)
-        : m_page(page), m_templateFolder(templateFolder), m_pageFolder(pageFolder)
+    PageWriter(TVakConfig &config, const UpdateReportPage &page, const QString &templateFolder,
+               const QString &pageFolder)
+        : m_config(config), m_page(page), m_templateFolder(templateFolder), m_pageFolder(pageFolder)
     {
     }
 
@@ -84,7 +86,8 @@ private:
         const QString source = ExpandRelativePath(file, m_templateFolder);
         const QString name = UniExtractFileName(source);
         const QString target = m_pageFolder + u'\\' + name;
-        if (UpperCaseText(source) != UpperCaseText(target) && !UniCopyFile(source, target, false))
+        if (UpperCaseText(source) != UpperCaseText(target) &&
+            !(CanTakeAlong(m_config, source) && UniCopyFile(source, target, false)))
             qWarning("%s is missing in the report", qUtf8Printable(source));
         return name;
     }
@@ -113,6 +116,7 @@ private:
         return table;
     }
 
+    TVakConfig &m_config;
     const UpdateReportPage &m_page;
     const QString m_templateFolder;
     const QString m_pageFolder;
@@ -122,13 +126,13 @@ private:
 void WriteUpdateReportPage(TVakConfig &config, const QString &fileName, const UpdateReportPage &page)
 {
     const QString templateFile = config.Read(Settings::updateReportTemplate);
-    if (!IsExistingFile(templateFile))
+    if (!CanTakeAlong(config, templateFile))
         throw CVException(TranslateWideText(u"!!Keine HTML-Vorlage definiert"_s));
     const QByteArray bytes = OpenFileForReading(templateFile)->readAll();
     // Whatever it is, the template's own text is written as it was read; what is filled in has only ASCII characters.
     const QStringConverter::Encoding encoding = DetectEncoding(bytes);
     const QString text = QStringDecoder(encoding, QStringConverter::Flag::ConvertInitialBom)(bytes);
-    PageWriter writer(page, UniExtractFileDir(templateFile), UniExtractFileDir(fileName));
+    PageWriter writer(config, page, UniExtractFileDir(templateFile), UniExtractFileDir(fileName));
     QStringList lines = text.split(u'\n');
     for (QString &line : lines)
         line = writer.FillLine(line);
