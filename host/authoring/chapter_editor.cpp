@@ -129,8 +129,8 @@ bool AskCopyToPool(bool &copyToPool, const QString &file = {})
     if (IsExecutableDocument(file))
         question +=
             u"\r\n\r\n"_s +
-            TranslateText(u"!!Zu einem Programm gehört sein Ordner: alle %1 Dateien in %2 gehen mit, jetzt in den "
-                          "Pool oder später auf jedes Medium."_s)
+            TranslateText(u"!!Zu einem Programm gehört sein Ordner: in den Pool kommen alle %1 Dateien in %2, auf "
+                          "Medien nur solche, die im Ordner des Katalogs liegen."_s)
                 .arg(GetProgramFiles(file).size())
                 .arg(PathMap::ToNative(UniExtractFileDir(file)));
     const int choice =

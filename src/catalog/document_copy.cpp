@@ -41,6 +41,16 @@ void CopyProgramFolder(const QString &source, const QString &target, const QStri
     }
 }
 
+// A stranger's program can lie among files of whoever makes the medium, or beside links to them.
+bool TakesFolder(const QString &program, const DocumentCopyOptions &options)
+{
+    const QString folder = UniExtractFileDir(program), &catalogue = options.catalogueFolder;
+    const auto isOwn = [&](const QString &file) { return PathMap::IsInside(catalogue, folder + u'\\' + file); };
+    return !SameTextNoCase(folder, options.sharedFolder) &&
+           (catalogue.isEmpty() ||
+            (!PathMap::IsInside(folder, catalogue) && std::ranges::all_of(GetProgramFiles(program), isOwn)));
+}
+
 // What cannot be protected goes out as it is, with a message.
 void CopyProtectedPdf(const QString &source, const QString &target, const DocumentCopyOptions &options,
                       TCVErrorCascade &messages)
@@ -163,14 +173,14 @@ bool CopyDocumentWithReferences(const QString &source, const QString &target, co
             throw EFOpenError(source, ELOOP);
         UniForceDirectories(UniExtractFileDir(target));
         const bool isProgram = IsExecutableDocument(source);
-        if (isProgram && !SameTextNoCase(UniExtractFileDir(source), options.sharedFolder)) {
+        if (isProgram && TakesFolder(source, options)) {
             CopyProgramFolder(source, target, options.key, current, folder);
             return true;
         }
         if (isProgram)
             found.AddErrorText(
-                TranslateText(u"!!Das Programm %1 liegt im Dokumentenpool zwischen anderen Dokumenten und "
-                              "geht ohne weitere Dateien mit."_s)
+                TranslateText(u"!!Das Programm %1 geht ohne die Dateien neben ihm mit. Braucht es sie, so fügen Sie es "
+                              "noch einmal in den Dokumentenpool ein."_s)
                     .arg(UniExtractFileName(source)));
         const bool isPdf = IsExtInList(GetFileExtWithoutDot(source), {"PDF"_L1});
         if (isPdf && !(options.allowPrint && options.key.isEmpty()))

@@ -33,6 +33,8 @@ struct DocumentCopyOptions {
     // The pool from which a medium is made. What links in other documents lead to stays behind. Programs that lie in
     // this folder itself go without it: the pool was filled with them once.
     QString sharedFolder = {};
+    // That of the catalogue from which a medium is made: programs from elsewhere go without their folder.
+    QString catalogueFolder = {};
 };
 // Never raises: false and a message when the document could not be copied. Messages also tell what is missing beside
 // it. Documents of the web are not copied.

@@ -251,6 +251,18 @@ TEST_F(DocumentCopies, LeaveBehindWhatLinksOfStrangersLeadTo)
             EXPECT_EQ(messages.Count(), isOwn ? 0 : 1);
         }
     }
+    // A program takes nothing along that lies around the catalogue, or to which links lead.
+    dir.Write(u"got/catalogue/demo/run.exe"_s);
+    ASSERT_TRUE(QFile::link(dir.Native(u"own"_s), dir.Native(u"got/catalogue/demo/x"_s)));
+    for (const auto &[place, isWhole] :
+         {std::pair(u"got/catalogue/tools/"_s, true), std::pair(u"got/catalogue/demo/"_s, false),
+          std::pair(u"got/catalogue/"_s, false), std::pair(u"got/"_s, false)}) {
+        TCVErrorCascade messages;
+        const QString source = dir.Write(place + u"run.exe"_s);
+        EXPECT_TRUE(CopyDocumentWithReferences(source, dir.Path(u"medium\\run.exe"_s),
+                                               {.catalogueFolder = dir.Path(u"got\\catalogue"_s)}, &messages));
+        EXPECT_EQ(messages.Count(), isWhole ? 0 : 1) << qPrintable(source);
+    }
     // Pages for several languages share pictures.
     dir.Write(u"mail/images/a.png"_s, "picture");
     const QString page = dir.Write(u"mail/en/page.htm"_s, "<img src='../images/a.png'>");

@@ -182,8 +182,11 @@ void DocumentFileCopier::CopyDocFile(const DocumentFileCopy &file)
     if (!isCopied) {
         TCVErrorCascade errors;
         const QString url = IsHttpUrl(file.storedFile) ? file.storedFile : QString();
+        const QString catalogue = UniExtractFileDir(m_records.GetSource().GetConfig().GetMainConfigFile());
         isCopied = CopyDocumentWithReferences(
-            file.source, file.target, {.baseUrl = url, .key = file.password, .sharedFolder = m_sourceFolder}, &errors);
+            file.source, file.target,
+            {.baseUrl = url, .key = file.password, .sharedFolder = m_sourceFolder, .catalogueFolder = catalogue},
+            &errors);
         for (int i = 0; i < errors.Count(); ++i)
             messages << TranslateWideText(errors.GetError(i).Message) << errors.GetError(i).Details;
     }
