@@ -422,6 +422,8 @@ TDokuKnoten *TDokuKnoten::AddDocumentChild(TVakDbs &database, const QString &fil
         document.ImportFile(database, fileName, language);
     else
         document.RegisterFile(database, fileName, language);
+    if (copyToPool && IsFullPathName(document.GetFile())) // the catalogue had it where it is
+        document.ReplaceFile(database, fileName, true);
     return AddDocumentChild(document, index);
 }
 

@@ -179,8 +179,9 @@ bool CopyDocumentWithReferences(const QString &source, const QString &target, co
         }
         if (isProgram)
             found.AddErrorText(
-                TranslateText(u"!!Das Programm %1 geht ohne die Dateien neben ihm mit. Braucht es sie, so fügen Sie es "
-                              "noch einmal in den Dokumentenpool ein."_s)
+                TranslateText(
+                    u"!!Das Programm %1 geht ohne die Dateien neben ihm mit, denn es hat im Ordner des Katalogs keinen "
+                    "eigenen. Braucht es sie, so fügen Sie es noch einmal in den Dokumentenpool ein."_s)
                     .arg(UniExtractFileName(source)));
         const bool isPdf = IsExtInList(GetFileExtWithoutDot(source), {"PDF"_L1});
         if (isPdf && !(options.allowPrint && options.key.isEmpty()))

@@ -108,6 +108,15 @@ TEST_F(DocumentPool, ProgramsHaveFoldersOfTheirOwn)
     folder.Write(u"tools/manual.txt"_s, "new tool");
     EXPECT_EQ(Import(folder.Path(u"tools\\run.bat"_s)).last(), u"run(1)\\run.bat"_s);
 
+    // Also one that the catalogue had where it is.
+    const QString known = folder.Write(u"known/calc.exe"_s);
+    for (const bool copyToPool : {false, true}) {
+        TKapitelKnoten chapter;
+        chapter.CreateRootNode(database, u"DE"_s);
+        chapter.AddDocumentChild(database, known, copyToPool);
+        EXPECT_EQ(chapter.GetChild(0).GetDocument().GetFile(), copyToPool ? u"calc\\calc.exe"_s : known);
+    }
+
     // Where they once came among the other documents, media do not get all of them.
     folder.Write(u"Docu/old.bat"_s);
     TCVErrorCascade messages;
