@@ -1,5 +1,6 @@
 #include "media/updates/forms/installed_reports.h"
 #include "media/updates/forms/update_log.h"
+#include "media/updates/forms/update_manager.h"
 
 #include "support/modal_window.h"
 #include "support/read_only_folder.h"
@@ -87,4 +88,24 @@ TEST_F(UpdateForms, TheLogOfARunComesBackAsItWas)
     EXPECT_THROW(LoadTreeFromXml(loaded, folder.Write(u"other.xml"_s, "<CORVANE><Item Caption=\"x\"/></CORVANE>")),
                  CVException);
     EXPECT_EQ(loaded.topLevelItemCount(), 1);
+}
+
+TEST_F(UpdateForms, ALongListBeginsAtTheFirstUpdateThatCanBeInstalled)
+{
+    config.Write(Settings::catalogueIdentifier, u"KAT"_s);
+    config.Write(Settings::mediumStart, true);
+    const StoredTempDir server;
+    TVakUpdates updates;
+    updates.Folder = server.Path();
+    for (int i = 0; i < 3; ++i)
+        updates.Add().Katalogkennung = u"KAT"_s;
+    updates.Items(1).Verfuegbar = false; // waits for its day
+    updates.Save();
+    QStringList installed{u"00001"_s};
+    WriteUpdateList(config, installed);
+    TFormUpdateManagerNew form(&owner);
+    form.OfflineFolder = server.Path();
+    form.Batch = true;
+    form.CheckForUpdates();
+    EXPECT_EQ(Find<DataGrid>(form, u"GridUpdate"_s).GetSelectedRow(), 2);
 }

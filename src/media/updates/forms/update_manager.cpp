@@ -284,7 +284,7 @@ bool TFormUpdateManagerNew::FillUpdateList()
     }
     m_grid->SetRowCount(int(m_shownRows.size()));
     m_grid->SortAgain();
-    const auto next = std::ranges::find_if(m_shownRows, [&](int row) { return !rows[size_t(row)].isInstalled; });
+    const auto next = std::ranges::find_if(m_shownRows, [&](int row) { return rows[size_t(row)].canBeChosen; });
     if (next != m_shownRows.end()) // in a long list the new ones are the last
         m_grid->SelectRow(int(next - m_shownRows.begin()));
     if (m_shownRows.empty())
