@@ -435,6 +435,9 @@ TEST_F(UpdateCreator, ChangesAfterTheLastUpdateAreKnown)
         updates.Save();
         EXPECT_EQ(HasUnsentChanges(source.database), seconds < 0);
     }
+    TVakStandardCDCreator::HasUnsentChanges = [](TVakDbs &) -> bool { throw CVException(u"update.txt"_s); };
+    const auto restore = qScopeGuard([] { TVakStandardCDCreator::HasUnsentChanges = nullptr; });
+    MakeMedium(); // needs no list of updates
 }
 
 // What the author has taken back would stay with them.

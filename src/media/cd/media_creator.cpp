@@ -407,13 +407,16 @@ bool TVakStandardCDCreator::CreateDatabase()
     target.Write(Settings::mediumStart, m_order.GetType().cdStart);
     target.DeleteKey(Settings::installedUpdates.key);
     WriteContentTimes(target);
-    if (m_order.GetType().copiesData && target.Read(Settings::updatesEnabled) && HasUnsentChanges &&
-        HasUnsentChanges(m_source))
-        m_report.Message(
-            TranslateWideText(u"!!Der Katalog wurde nach dem letzten Update geändert. Wer ein früheres Medium behält, "
-                              "bekommt das nur, wenn Sie es als Update veröffentlichen, bevor dieses Medium zur "
-                              "Referenz-CD wird."_s),
-            mlWarning);
+    try {
+        if (m_order.GetType().copiesData && target.Read(Settings::updatesEnabled) && HasUnsentChanges &&
+            HasUnsentChanges(m_source))
+            m_report.Message(TranslateWideText(u"!!Der Katalog wurde nach dem letzten Update geändert. Wer ein "
+                                               "früheres Medium behält, bekommt das nur, wenn Sie es als Update "
+                                               "veröffentlichen, bevor dieses Medium zur Referenz-CD wird."_s),
+                             mlWarning);
+    } catch (const std::exception &e) { // the medium needs no reminder
+        m_report.Message(GetExceptionTextW(e), mlWarning);
+    }
     return isDone;
 }
 
