@@ -352,6 +352,8 @@ TEST_F(UpdateCreator, PriceListsReachAllMediaThatWereMadeBeforeTheirRelease)
         user.Enter(u"Preisupdate"_s);
         user.Enter(file);
         user.Expect(u"Preisliste"_s, mbYes); // its rows are none
+        if (QFile::exists(folder.Native(u"updates/"_s + UniExtractFileName(file))))
+            user.Expect(u"Datei ist bereits vorhanden! Überschreiben?"_s, mbYes);
         AddUpdate(updates, source.database);
         updates.Items(updates.Count() - 1).Verfuegbar = true;
         SaveAndRelease(updates, source.database);
@@ -376,7 +378,9 @@ TEST_F(UpdateCreator, PriceListsReachAllMediaThatWereMadeBeforeTheirRelease)
     Medium earlier(folder.Path(u"earlier"_s)); // its author can have imported the former list again
     EXPECT_FALSE(ReadUpdateState(earlier.config).Has(updates.Items(0)));
     EXPECT_EQ(takes(), QString()) << "the catalogue has it";
+    folder.Write(u"updates/second.txt"_s, "of a colleague whose window is open");
     publish(second); // of the same day, and the author does not have it
+    EXPECT_EQ(folder.Read(u"updates/second.txt"_s), "of a colleague whose window is open");
     EXPECT_EQ(takes(), u"00002"_s);
     NotePriceTime(source.database); // with whole tables
     EXPECT_EQ(takes(), QString());
@@ -393,6 +397,7 @@ TEST_F(UpdateCreator, PriceListsReachAllMediaThatWereMadeBeforeTheirRelease)
     user.Enter(u"Preisupdate"_s);
     user.Enter(second);
     user.Expect(u"Preisliste"_s, mbYes);
+    user.Expect(u"Überschreiben?"_s, mbYes);
     AddUpdate(updates, source.database);
     publish(first);
     updates.Save();
@@ -409,12 +414,12 @@ TEST_F(UpdateCreator, PriceListsReachAllMediaThatWereMadeBeforeTheirRelease)
         const TVakUpdateItem &update = updates.Items(index);
         const QString former = update.ContentTime;
         SaveAndRelease(updates, source.database);
-        EXPECT_EQ(update.ContentTime > former, update.UpdNr != number);
+        EXPECT_GT(update.ContentTime, former);
         return update.UpdNr;
     };
     EXPECT_EQ(releaseAgain(u"00005"_s), u"00008"_s) << "it has waited";
     EXPECT_EQ(releaseAgain(u"00008"_s), u"00010"_s) << "it was taken back";
-    EXPECT_EQ(releaseAgain(u"00006"_s), u"00006"_s) << "it must not replace the newer one";
+    EXPECT_EQ(releaseAgain(u"00006"_s), u"00012"_s) << "an older one is sent, too";
 }
 
 // Who keeps a former medium would never get them, once the next one is the reference.
@@ -797,9 +802,13 @@ TEST_F(UpdateCreator, NewUpdatesAskForWhatIsMissing)
     EXPECT_TRUE(ConfirmDeletion(updates, 2, config));
     for (const int index : {0, 1})
         updates.Items(index).Verfuegbar = true;
-    EXPECT_TRUE(ConfirmWithdrawal(updates, 0)); // nobody can have it yet
-    updates.Save();
-    EXPECT_TRUE(ConfirmWithdrawal(updates, 1)); // a corrected price list reaches everybody
+    EXPECT_TRUE(ConfirmAvailability(updates, 0, false)); // nobody can have it yet
+    SaveAndRelease(updates, source.database);
     user.Expect(u"senden Sie ein weiteres Update"_s, mbNo);
-    EXPECT_FALSE(ConfirmWithdrawal(updates, 0));
+    EXPECT_FALSE(ConfirmAvailability(updates, 0, false));
+    EXPECT_TRUE(ConfirmAvailability(updates, 1, false)); // a corrected price list reaches everybody
+    updates.Items(1).Verfuegbar = false;
+    updates.Save();
+    user.Expect(u"noch einmal"_s, mbNo);
+    EXPECT_FALSE(ConfirmAvailability(updates, 1, true));
 }

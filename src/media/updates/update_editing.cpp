@@ -106,7 +106,8 @@ bool BringsFile(const TVakUpdates &updates, const QString &file)
     return false;
 }
 
-// Returns its name there; empty when the user cancels. Lists of other updates stay as they are.
+// Returns its name there; empty when the user cancels. All that lies there stays as it is: it can be the list of
+// another update, also one that a colleague has not saved yet.
 QString CopyPriceFile(const TVakUpdates &updates, TVakDbs &database, QString &format)
 {
     TVakConfig &config = database.GetConfig();
@@ -121,22 +122,20 @@ QString CopyPriceFile(const TVakUpdates &updates, TVakDbs &database, QString &fo
     }
     if (!UserInteraction::Current().ChooseFile(request, file) || !ConfirmPrices(database, file, format))
         return {};
-    TVakUpdates stored;
-    stored.Folder = updates.Folder;
-    stored.Load();
-    const auto isTaken = [&](const QString &path) {
-        const QString name = UniExtractFileName(path);
-        return BringsFile(stored, name) || BringsFile(updates, name);
-    };
-    const QString copy = FindFreeName(updates.GetFolder() + u'\\' + UniExtractFileName(file).toLower(), isTaken);
-    const QString name = UniExtractFileName(copy);
-    if (IsExistingFile(copy) && !ConfirmLoss(TranslateText(u"!!Datei ist bereits vorhanden! Überschreiben?"_s)))
+    const QString place = updates.GetFolder() + u'\\' + UniExtractFileName(file).toLower();
+    if (IsExistingFile(place) &&
+        AskYesNo(TranslateText(u"!!Datei ist bereits vorhanden! Überschreiben?"_s) + "\r\n\r\n"_L1 +
+                 TranslateText(u"!!Updates, die sie schon bringen, behalten ihre Preise."_s)) != mbYes)
         return {};
+    const auto isTaken = [&](const QString &path) {
+        return IsExistingFile(path) || BringsFile(updates, UniExtractFileName(path));
+    };
+    const QString copy = FindFreeName(place, isTaken);
     const auto progress = UserInteraction::Current().StartProgress(TranslateText(u"!!Update"_s), true, true);
     progress->Step(WideFormatText(TranslateText(u"!!Preisdatei wird kopiert %s"_s), {PathMap::ToNative(file)}));
     NoteAsUnsent(copy);
     CopyFileWithProgress(file, copy, *progress);
-    return name;
+    return UniExtractFileName(copy);
 }
 
 // Of an update that people can have. Later ones hold what differs from the reference, whatever people have.
@@ -152,19 +151,11 @@ QStringList GetWithdrawalWarning(const TVakUpdateItem &update)
     return warning;
 }
 
-// Behind all that people can have, if it has waited for so long. They get one that they could have before only under
-// another number, and not at all once newer prices came out.
-void Release(TVakUpdates &updates, TVakUpdateItem &update, TVakDbs &database, bool &isOvertaken)
+// Behind all that people can have.
+void Release(TVakUpdates &updates, TVakUpdateItem &update, TVakDbs &database)
 {
     const int index = updates.IndexOfUpdNr(update.UpdNr);
-    const bool wasPublished = !update.ContentTime.isEmpty();
-    for (int i = index + 1; i < updates.Count(); ++i) {
-        const TVakUpdateItem &later = updates.Items(i);
-        if (wasPublished && later.Typ == UpdateTypes::prices && !later.ContentTime.isEmpty())
-            return;
-        isOvertaken |= updates.IsPublished(i);
-    }
-    if (wasPublished || isOvertaken)
+    if (!updates.IsNumberNew(index))
         updates.Renumber(index);
     update.ContentTime = ContentTime::Next(database);
     const QString list = updates.GetFolder() + u'\\' + update.Zipdatei;
@@ -225,9 +216,8 @@ void SaveAndRelease(TVakUpdates &updates, TVakDbs &database)
     }
     if (!released.isEmpty())
         updates.MergeOthersChanges(); // changed, these stay
-    bool isOvertaken = false;         // where one comes behind the others, the next ones do so, too
     for (TVakUpdateItem *update : std::as_const(released))
-        Release(updates, *update, database, isOvertaken);
+        Release(updates, *update, database);
     updates.Save();
 }
 
@@ -247,10 +237,19 @@ bool ConfirmDeletion(const TVakUpdates &updates, int index, TVakConfig &config)
     return ConfirmLoss(warning.join(u"\r\n"_s));
 }
 
-bool ConfirmWithdrawal(const TVakUpdates &updates, int index)
+bool ConfirmAvailability(const TVakUpdates &updates, int index, bool isAvailable)
 {
     const TVakUpdateItem &update = updates.Items(index);
-    const QStringList question = GetWithdrawalWarning(update)
-                                 << QString() << TranslateText(u"!!Wollen sie fortfahren?"_s);
-    return !updates.IsPublished(index) || !update.IsBuilt() || ConfirmLoss(question.join(u"\r\n"_s));
+    if (updates.IsPublished(index) == isAvailable)
+        return true;
+    QStringList question;
+    if (!isAvailable && update.IsBuilt())
+        question = GetWithdrawalWarning(update);
+    else if (isAvailable && update.Typ == UpdateTypes::prices && !update.ContentTime.isEmpty())
+        question << TranslateText(u"!!Diese Preisliste war schon veröffentlicht. Alle bekommen sie noch einmal, "
+                                  "anstelle der Preise, die sie jetzt haben, auch wenn diese neuer sind."_s);
+    else
+        return true;
+    question << QString() << TranslateText(u"!!Wollen sie fortfahren?"_s);
+    return ConfirmLoss(question.join(u"\r\n"_s));
 }

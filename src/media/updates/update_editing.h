@@ -9,10 +9,9 @@
 // readers will import it. Null, and nothing has changed, when the user cancels or the list cannot have another one.
 TVakUpdateItem *AddUpdate(TVakUpdates &updates, TVakDbs &database);
 // Saves the list. Price lists that have become available are sent now: they come behind all that others have published
-// meanwhile, and are newer than all media, whenever the author has imported them. Only one that people could have
-// already, before a newer list came out, stays where it was.
+// meanwhile, and are newer than all media, whenever the author has imported them.
 void SaveAndRelease(TVakUpdates &updates, TVakDbs &database);
 // Whether it may be deleted, though viewers or other updates can need it.
 bool ConfirmDeletion(const TVakUpdates &updates, int index, TVakConfig &config);
-// Whether one that stays in the list may become unavailable.
-bool ConfirmWithdrawal(const TVakUpdates &updates, int index);
+// Whether one that people could have already may become unavailable, or available again.
+bool ConfirmAvailability(const TVakUpdates &updates, int index, bool isAvailable);

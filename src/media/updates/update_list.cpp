@@ -190,11 +190,16 @@ TVakUpdateItem &TVakUpdates::Insert(int index)
     return **m_items.insert(m_items.begin() + index, std::make_unique<TVakUpdateItem>());
 }
 
+bool TVakUpdates::IsNumberNew(int index, const QStringList &taken) const
+{
+    return Items(index).UpdNr.toInt() > std::max(m_lastPublished, FindHighest(taken));
+}
+
 void TVakUpdates::MakeNewest(int index, const QStringList &taken)
 {
-    TVakUpdateItem &item = Items(index);
-    if (item.UpdNr.toInt() > std::max(m_lastPublished, FindHighest(taken)))
+    if (IsNumberNew(index, taken))
         return;
+    TVakUpdateItem &item = Items(index);
     m_items.insert(m_items.begin() + index++, std::make_unique<TVakUpdateItem>(item));
     if (CanBeInstalled(item))
         item = {.Katalogkennung = item.Katalogkennung, .Datum = Now(), .Typ = item.Typ};

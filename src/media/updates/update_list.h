@@ -83,6 +83,8 @@ public:
     // For an update that is built now: behind all that people can have it takes the next number, and the last place.
     // Its former row stays in the list as it is.
     void MakeNewest(int index, const QStringList &taken);
+    // Whether nobody can have another one of its number.
+    bool IsNumberNew(int index, const QStringList &taken = {}) const;
     // Gives it the next number, and the last place.
     void Renumber(int index, const QStringList &taken = {});
     // Whether it is available, and was built. Its archive can lie elsewhere now; only lists of former versions need it.

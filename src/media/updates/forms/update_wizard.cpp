@@ -428,7 +428,7 @@ void TFormUpdateDlg::TakeText(int row, int column, const QString &text)
         update.Beschreibung = text;
         break;
     case AvailableColumn:
-        if (text != GetAvailableText(true) && !ConfirmWithdrawal(m_updates, row))
+        if (!ConfirmAvailability(m_updates, row, text == GetAvailableText(true)))
             return;
         update.Verfuegbar = text == GetAvailableText(true);
         UpdateButtons();
