@@ -1,5 +1,6 @@
 #include "media/updates/update_list.h"
 
+#include "support/catalogue/test_catalogue.h"
 #include "support/small_disk.h"
 #include "support/stored_temp_dir.h"
 
@@ -76,6 +77,17 @@ TEST_F(UpdateList, ANumberNeverComesBack)
     other.Delete(0);
     other.Save();
     EXPECT_EQ(Reloaded().NextUpdNr(), u"00008"_s);
+
+    // Nor in another folder, as on a new computer.
+    SampleCatalogue source;
+    for (const QString &number : {u"00001"_s, u"00002"_s}) {
+        TVakUpdates updates;
+        updates.Catalogue = &source.database;
+        updates.Folder = dir.Path(number);
+        updates.Load();
+        EXPECT_EQ(updates.Add().UpdNr, number);
+        updates.Save();
+    }
 }
 
 TEST_F(UpdateList, WhatIsBuiltAgainIsANewUpdate)

@@ -410,6 +410,7 @@ bool RunUpdateBatch(TVakDbs &source, const QStringList &texts, RunReport &report
         throw CVException(u"Cannot start CD-Export in struct mode. Probably no struct information is available."_s);
     const QStringList contained = ReadInstalledUpdates(order.reference);
     TVakUpdates updates;
+    updates.Catalogue = &source;
     updates.Folder = PathMap::FromNative(texts.at(3));
     updates.LoadToEdit();
     DeleteAbandonedUpdates(updates);

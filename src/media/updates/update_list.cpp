@@ -6,6 +6,7 @@
 #include "base/text_table.h"
 #include "base/translation.h"
 #include "config/config_facade.h"
+#include "db/db_base.h"
 #include "import/table_readers.h"
 
 #include <QLocale>
@@ -20,6 +21,7 @@ const QString timeMark = u"ContentTime="_s;
 constexpr int timeColumn = 10;
 // Behind the captions, where the list no more has the update that was published under the highest number.
 const QString publishedMark = u"LastPublished="_s;
+const QString lastNumberKey = u"LastUpdateNumber"_s;
 
 TDateTime ReadUpdateDate(const QString &text)
 {
@@ -245,7 +247,7 @@ bool TVakUpdates::Load()
 {
     const QString fileName = GetFolder() + tableName;
     bool isComplete = false;
-    m_lastPublished = 0;
+    m_lastPublished = Catalogue ? Catalogue->ReadKeyValue(lastNumberKey).toInt() : 0;
     m_items = IsExistingFile(fileName) ? ReadTable(fileName, isComplete, m_lastPublished) : UpdateItems();
     RememberStored();
     return isComplete;
@@ -332,6 +334,12 @@ void TVakUpdates::Save()
         captions << publishedMark + QString::number(m_lastPublished);
     ReplaceAtomically(fileName, FileContent(captions.join(separator) + u"\r\n"_s + text));
     RememberStored();
+    try {
+        if (Catalogue && m_lastPublished > Catalogue->ReadKeyValue(lastNumberKey).toInt())
+            Catalogue->WriteKeyValue(lastNumberKey, QString::number(m_lastPublished));
+    } catch (const std::exception &e) { // whoever may only read can publish all the same
+        qWarning("The number of the last update is not noted: %s", qUtf8Printable(GetExceptionTextW(e)));
+    }
 }
 
 bool TVakUpdates::HasOstrelEntry() const

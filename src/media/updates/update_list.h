@@ -6,6 +6,7 @@
 #include "db/content_time.h"
 
 class TVakConfig;
+class TVakDbsBase;
 
 namespace Settings
 {
@@ -71,6 +72,8 @@ public:
     QString Folder;
     // With the values of these.
     QString GetFolder() const;
+    // Knows the last number, whatever becomes of the folder. Null for readers.
+    TVakDbsBase *Catalogue = nullptr;
 
     int Count() const { return int(m_items.size()); }
     // Stays at its address while it is in the list. Raises EListError for an index outside it.

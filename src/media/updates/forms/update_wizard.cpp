@@ -154,6 +154,7 @@ TFormUpdateDlg::TFormUpdateDlg(QObject *owner)
     m_startOptions->LoadOptions(u"PELMAR\\Update"_s, false);
     m_startOptions->SelectVariant(config.Read(Settings::updateVariant));
     LoadSettings(m_startOptions->GetSelectedVariant());
+    m_updates.Catalogue = &GetDbs();
     m_folder->SetValue(ReadUpdateFolder(config));
     LoadUpdates();
     AskBeforeLoss([this] { return m_hasChanges; });
