@@ -1,5 +1,6 @@
 #include "media/updates/update_server.h"
 
+#include "base/file_system.h"
 #include "media/transfer/connection_settings.h"
 #include "support/stored_temp_dir.h"
 #include "support/test_report.h"
@@ -63,4 +64,44 @@ TEST(UpdateServer, GetsAnUpdateAndThenTheList)
         }
         EXPECT_EQ(server.files.keys(), expected);
     }
+}
+
+// A new computer, or an author with a folder of his own, would take away all that dealers have not installed yet.
+TEST(UpdateServer, KeepsTheUpdatesOfAnotherFolder)
+{
+    const StoredTempDir dir;
+    TVakConfigExe config;
+    config.SetMainConfigFile(dir.Path(u"main.cvk"_s), true);
+    TConnectionConfig connection;
+    connection.Protocol = wpFile;
+    connection.FileFolder = dir.Path(u"server"_s);
+    connection.SaveToConfig(config, updateConnectionKey, umUpload);
+    TestReport report;
+    QDateTime time = QDateTime::currentDateTime();
+    const auto publish = [&](TVakUpdates &updates) {
+        TVakUpdateItem &update = updates.Add();
+        update.ContentTime = ContentTime::Of(time = time.addMSecs(1));
+        const QString archive = updates.GetFolder() + u'\\' + update.GetZipFileName();
+        NoteAsUnsent(archive);
+        WriteStringToFile(archive, "data");
+        updates.Save();
+        return SendUpdate(updates, updates.Count() - 1, config, report);
+    };
+    TVakUpdates updates, others;
+    updates.Folder = dir.Path(u"updates"_s);
+    others.Folder = dir.Path(u"others"_s);
+    EXPECT_TRUE(publish(updates)) << "the server is empty";
+    EXPECT_TRUE(publish(updates));
+    updates.Delete(1);
+    EXPECT_TRUE(publish(updates)) << "the last one was deleted";
+    updates.Items(1).Verfuegbar = false;
+    EXPECT_TRUE(publish(updates)) << "one was taken back";
+    const QByteArray list = dir.Read(u"server/update.txt"_s);
+    for (int i = 0; i < 5; ++i) // also under the same numbers
+        EXPECT_FALSE(publish(others));
+    EXPECT_EQ(report.messages.filter(u"Update 00004"_s).size(), 5) << report.messages.join(u'\n').toStdString();
+    EXPECT_EQ(dir.Read(u"server/update.txt"_s), list);
+    EXPECT_TRUE(publish(updates));
+    QFile::remove(dir.Native(u"server/update.txt"_s));
+    EXPECT_TRUE(publish(others)) << "its author begins anew";
 }

@@ -125,7 +125,7 @@ void ConvertFileUrl(TVakConfig &config, const ConnectionKeys &keys)
 
 void TConnectionConfig::LoadFromConfig(TVakConfig &config, const QString &rootKey, TConnectionConfigType kind)
 {
-    m_kind = kind;
+    Kind = kind;
     const ConnectionKeys keys(config, KeyOfKind(rootKey, kind));
     ConvertFileUrl(config, keys);
     Load(*this, config, keys);
@@ -133,7 +133,7 @@ void TConnectionConfig::LoadFromConfig(TVakConfig &config, const QString &rootKe
 
 void TConnectionConfig::SaveToConfig(TVakConfig &config, const QString &rootKey, TConnectionConfigType kind)
 {
-    m_kind = kind;
+    Kind = kind;
     const ConnectionKeys keys(config, KeyOfKind(rootKey, kind));
     ConfigCache cache(config);
     ForEachSetting(*this, [&]<typename T>(const QString &name, const T &value, const T &) {
@@ -168,7 +168,7 @@ QStringList TConnectionConfig::MergeOthersChanges(const TConnectionConfig &loade
 void TConnectionConfig::LoadFromConfigOrUser(TVakConfig &config, const QString &rootKey, TConnectionConfigType kind,
                                              const QString &userRootKey)
 {
-    m_kind = kind;
+    Kind = kind;
     const QString key = KeyOfKind(rootKey, kind);
     const bool isUnchanged = config.IsSubtreeEqual(key, ChildKey(u"USER\\CDORG"_s, key));
     Load(*this, config, {config, isUnchanged ? KeyOfKind(userRootKey, kind) : key});

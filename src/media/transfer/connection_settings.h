@@ -23,6 +23,8 @@ struct ConnectionProxy {
 class TConnectionConfig
 {
 public:
+    // Whether the files go to the server or come from there. Loading and saving set it.
+    TConnectionConfigType Kind = umNoDef;
     TCVebCopyProtocol Protocol = wpHttp;
 
     QString HttpUrl; // the names of files are added to it
@@ -53,12 +55,6 @@ public:
     void LoadFromConfigOrUser(TVakConfig &config, const QString &rootKey, TConnectionConfigType kind,
                               const QString &userRootKey);
     void SaveToUser(TVakConfig &config, const QString &rootKey, TConnectionConfigType kind, const QString &userRootKey);
-
-    // Whether the files go to the server or come from there. Loading and saving set it.
-    TConnectionConfigType GetKind() const { return m_kind; }
-
-private:
-    TConnectionConfigType m_kind = umNoDef;
 };
 
 // The proxy that the system has set for an address; one without host when there is none.

@@ -76,7 +76,7 @@ bool TCVWebClient::RunJobs(RunReport &report)
     bool isComplete = true;
     for (size_t i = 0; i < m_jobs.size(); ++i) {
         if (window)
-            window->SetMode(ConnectionConfig.GetKind(), m_jobs[i].URL);
+            window->SetMode(ConnectionConfig.Kind, m_jobs[i].URL);
         ShownRun run(report, window.get());
         try {
             m_copy.Transfer(m_jobs[i], run);

@@ -66,9 +66,9 @@ void TCVVebCopy::Transfer(const TCVCopyJobItem &item, RunReport &report)
 {
     if (m_connection.Protocol != wpFile)
         Prepare(item.URL);
-    if (m_connection.GetKind() == umDownload)
+    if (m_connection.Kind == umDownload)
         Download(item, report);
-    else if (m_connection.GetKind() == umUpload)
+    else if (m_connection.Kind == umUpload)
         Upload(item, report);
 }
 

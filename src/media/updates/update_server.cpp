@@ -1,9 +1,13 @@
 #include "media/updates/update_server.h"
 
 #include "base/file_system.h"
+#include "base/path_map.h"
 #include "base/translation.h"
+#include "base/wide_text.h"
 #include "config/trusted_servers.h"
 #include "media/transfer/web_client.h"
+
+#include <QTemporaryDir>
 
 namespace
 {
@@ -33,6 +37,26 @@ bool SendArchive(TCVWebClient &client, const QString &archive, RunReport &report
         client.AddJob(UniExtractFileName(archive));
     return client.RunJobs(report);
 }
+
+// The last one that people can get there, if it never was in the folder of this list: they would lose it together with
+// the former list. Empty also when the server has none, or does not show it.
+QString FindForeignUpdate(const TVakUpdates &updates, TCVWebClient &client, RunReport &report)
+{
+    const QTemporaryDir folder;
+    TVakUpdates there;
+    there.Folder = client.DownloadFolder = PathMap::FromNative(folder.path());
+    client.AddJob(u"update.txt"_s);
+    int last = client.RunJobs(report) && there.Load() ? there.Count() - 1 : -1;
+    while (last >= 0 && !there.Items(last).Verfuegbar)
+        --last;
+    if (last < 0)
+        return {};
+    TVakUpdateItem &update = there.Items(last);
+    const int index = updates.IndexOfUpdNr(update.UpdNr);
+    const bool isHere = index >= 0 && updates.Items(index).GetContentTime() == update.GetContentTime();
+    const QString archive = updates.GetFolder() + u'\\' + update.GetZipFileName(); // stays when it is deleted here
+    return isHere || (IsExistingFile(archive) && !IsExistingFile(NoteOf(archive))) ? QString() : update.UpdNr;
+}
 } // namespace
 
 bool HasUpdateServer(TVakConfig &config)
@@ -60,8 +84,22 @@ bool SendUpdate(const TVakUpdates &updates, int index, TVakConfig &config, RunRe
     TCVWebClient client;
     client.WithProgressDlg = false;
     client.ConnectionConfig = ReadConnection(config);
-    client.OnError = [&](int, const QString &message) { report.Message(message, mlError); };
     client.OnSSLAuth = [&](const ServerCertificate &certificate) { return IsTrusted(certificate, config, true); };
+    client.ConnectionConfig.Kind = umDownload;
+    if (const QString number = FindForeignUpdate(updates, client, report); !number.isEmpty()) {
+        report.Message(
+            WideFormatText(
+                TranslateWideText(
+                    u"!!Der Server hat das Update %s, das in diesem Verzeichnis fehlt. Es wurde nichts gesendet, sonst "
+                    "könnte es niemand mehr installieren. Wählen Sie das Verzeichnis der früheren Updates, oder holen "
+                    "Sie alle Dateien des Servers in dieses, und erstellen Sie Ihr Update dann noch einmal. Wenn die "
+                    "früheren niemand mehr braucht, löschen Sie am Server update.txt, und senden Sie noch einmal."_s),
+                {number}),
+            mlError);
+        return false;
+    }
+    client.ConnectionConfig.Kind = umUpload;
+    client.OnError = [&](int, const QString &message) { report.Message(message, mlError); };
 
     for (int i = 0; i < updates.Count(); ++i) {
         TVakUpdateItem &update = updates.Items(i);
