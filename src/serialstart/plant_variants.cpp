@@ -326,8 +326,11 @@ bool TBrannokDBConfigList::WriteVariantFile(const QString &fileName, int index) 
         TVakConfigExe target;
         target.SetMainConfigFile(copy, true);
         ConfigCache bracket(target);
-        for (const QString &ofAuthors : {Settings::plantVariantsKey, u"USER\\Update\\Upload"_s})
-            DeleteEverywhere(target, ofAuthors);
+        DeleteEverywhere(target, Settings::plantVariantsKey);
+        for (const QString &key : target.ReadSubKeysRecursive({})) { // who reads it may not publish
+            if (key.contains("USER\\Update\\Upload\\"_L1) && key.endsWith("Password"_L1))
+                target.DeleteKey(key);
+        }
         WriteDatabase(target, plant, options->second);
         WriteUpdates(target, plant);
         if (plant.ApplicationType == TBrannokDBConfigItem::Training) {

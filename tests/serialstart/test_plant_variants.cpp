@@ -79,6 +79,10 @@ TEST_F(PlantVariants, GetCataloguesWithTheirDatabaseAlone)
     SaveAndLoad();
     config.WriteString(u"Variants\\Messe\\"_s + Settings::plantVariantsKey + "\\Elem0\\Werk"_L1, u"Graz/Nord"_s);
     config.WriteString(u"USER\\Update\\Download\\Http\\URL"_s, u"http://author"_s);
+    const QString upload = u"USER\\Update\\Upload\\Ftp\\"_s;
+    config.WriteString(upload + "Server"_L1, u"ftp.maker"_s);
+    for (const QString &key : {upload, "Variants\\Messe\\"_L1 + upload})
+        config.WriteEncryptedString(key + "Password"_L1, u"publish"_s);
 
     TVakConfigExe exported;
     exported.SetMainConfigFile(Export(0), true);
@@ -91,6 +95,9 @@ TEST_F(PlantVariants, GetCataloguesWithTheirDatabaseAlone)
     EXPECT_EQ(name + u'/' + password, u"viewer/geheim"_s);
     EXPECT_FALSE(exported.KeyExists(u"DATABASE\\H2Database"_s));
     EXPECT_FALSE(exported.KeyExists(u"USER\\Update\\Download\\Http"_s));
+    EXPECT_EQ(exported.ReadString(upload + "Server"_L1), u"ftp.maker"_s);
+    for (const QString &key : {upload, "Variants\\Messe\\"_L1 + upload})
+        EXPECT_FALSE(exported.KeyExists(key + "Password"_L1));
     EXPECT_EQ(exported.ReadString(u"VIEWER\\Kennung"_s), u"ULM-1"_s);
     EXPECT_EQ(exported.Read(Settings::dvdKind), DvdKind::Training);
     EXPECT_EQ(exported.ReadString(u"Custom\\Image"_s), config.ReadString(Settings::trainingPicture.key));
