@@ -403,10 +403,17 @@ void MainWindow::AddEntries()
     if (!ExecuteOpenFileDialog(u"cvk"_s, TranslateText(u"!!Kataloge (*.cvk)"_s) + u"|*.cvk"_s, {},
                                TranslateText(u"!!Einträge einer anderen Ausgabe"_s), fileName))
         return;
-    const bool hasAdded = m_catalogue.Database().GetVakDbsDataBase()->AddEntries(fileName);
+    TVakDbsDataBase &database = *m_catalogue.Database().GetVakDbsDataBase();
+    QStringList different;
+    const bool hasAdded = database.AddEntries(fileName, &different);
+    if (different.isEmpty())
+        ShowInfoMessage(TranslateText(hasAdded ? u"!!Was hier fehlte, ist jetzt auch hier."_s
+                                               : u"!!Dort ist nichts eingetragen, was hier fehlt."_s));
+    else if (MessageDialogWithLines(TranslateText(u"!!Was hier fehlte, ist jetzt auch hier. Dies ist dort anders. "
+                                                  "Soll es hier so werden wie dort?"_s),
+                                    different, mtConfirmation, {mbYes, mbNo}, mbNo) == mbYes)
+        database.AddEntries(fileName, nullptr);
     ShowPartsListAnew();
-    ShowInfoMessage(TranslateText(hasAdded ? u"!!Was hier fehlte, ist jetzt auch hier."_s
-                                           : u"!!Dort ist nichts eingetragen, was hier fehlt."_s));
 }
 
 void MainWindow::ShowSearch()

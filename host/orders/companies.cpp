@@ -2,6 +2,7 @@
 
 #include "base/merge.h"
 #include "base/translation.h"
+#include "db/backend_base.h"
 #include "db/catalogue_db.h"
 #include "db/native_db.h"
 
@@ -113,6 +114,11 @@ const CompanyAddress *Companies::Find(const QString &id) const
 
 QString Companies::Save(CompanyAddress address, const EOthersChanges::Answer &answer)
 {
+    // Whoever may not add it to the customer of all gets a customer of his own.
+    TVakDbsDataBase &backend = *m_database.GetVakDbsDataBase();
+    if (address.id.isEmpty() && backend.IsPrivate(companyTable) &&
+        !backend.IsPrivate(companyTable, u"U_ID"_s, address.company))
+        address.company.clear();
     for (QString *id : {&address.company, &address.id}) {
         if (id->isEmpty())
             *id = NewId();
@@ -170,16 +176,21 @@ bool Companies::IsCustomer(const CompanyAddress &address)
     return !address.id.startsWith(addedId);
 }
 
-void Companies::PutBack(CompanyAddress address)
+void Companies::Share(const QString &company)
 {
-    if (Find(address.id))
+    TOrderUser own;
+    if (!m_database.GetVakDbsDataBase()->IsPrivate(companyTable, u"U_ID"_s, company) ||
+        !own.LoadById(m_database, company))
         return;
-    const auto other = std::ranges::find(m_addresses, address.company, &CompanyAddress::company);
-    for (const StoredAddressField &field : GetStoredAddressFields()) {
-        if (other != m_addresses.end() && field.table == companyTable) // that may have changed as well
-            address.texts.SetField(field.field, other->texts.GetField(field.field));
+    DbTransaction transaction(m_database);
+    const std::vector<CompanyAddress> former = m_addresses;
+    own.Delete(m_database);
+    Reload();
+    for (const CompanyAddress &address : former) {
+        if (address.company == company)
+            Save(address);
     }
-    Save(address);
+    transaction.Commit();
 }
 
 void Companies::Delete(const QString &id)

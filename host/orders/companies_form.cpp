@@ -1,5 +1,6 @@
 #include "host/orders/companies_form.h"
 
+#include "base/logs.h"
 #include "base/translation.h"
 #include "catalogprint/forms/order_addresses.h"
 #include "config/order_settings.h"
@@ -98,8 +99,12 @@ void CompaniesForm::Edit(CompanyAddress address)
     const auto save = [&](const EOthersChanges::Answer &answer) { id = m_companies.Save(address, answer); };
     while (id.isEmpty() && form.ShowModal()) { // again when the user wants to go on
         form.ReadAddress(address.texts);
-        if (SaveWithOthersChanges(save))
-            ShowAddresses(id);
+        try {
+            if (SaveWithOthersChanges(save))
+                ShowAddresses(id);
+        } catch (const std::exception &e) { // nothing that was typed is lost
+            ReportUnhandled(e);
+        }
     }
 }
 

@@ -95,8 +95,8 @@ QString NextNumber(TVakDbs &database, const QString &id)
         if (first.second == held) {
             database.GetConfig().Write(lastNumber, last + 1);
             // What others get meanwhile is another one.
-            const bool isWaiting = database.GetVakDbsDataBase()->IsWaiting(orderTable);
-            return QString::number(last + 1) + (isWaiting ? u'-' + id.left(4) : QString());
+            const bool isPrivate = database.GetVakDbsDataBase()->IsPrivate(orderTable);
+            return QString::number(last + 1) + (isPrivate ? u'-' + id.left(4) : QString());
         }
         held = first.second;
         HoldRows(database, orderTable, {u"O_ID"_s}, {held});
@@ -267,13 +267,16 @@ bool IsTaxRateKnown(const TOrder &order, TVakConfig &config)
 
 TOrder GetOrderOf(TVakDbs &database, const TOrder &quotation)
 {
-    // Whoever else orders it makes the same one, and hears of it when he saves.
-    const QString id = QUuid::createUuidV5(QUuid(), quotation.GetId()).toString(QUuid::WithoutBraces);
+    // Whoever else orders it makes the same one, and hears of it when he saves. That of a reader only he sees.
+    const auto getId = [&](const QString &reader) {
+        return QUuid::createUuidV5(QUuid(), quotation.GetId() + reader).toString(QUuid::WithoutBraces);
+    };
+    const QString ownId = getId(GetLoginUserName(false));
     TOrder order;
-    if (order.LoadById(database, id))
+    if (order.LoadById(database, ownId) || order.LoadById(database, getId({})))
         return order;
     order = NewQuotation(database); // its maker is who orders, and gets the goods
-    order.GetRecord().SetValue(u"O_ID"_s, id);
+    order.GetRecord().SetValue(u"O_ID"_s, database.GetVakDbsDataBase()->IsPrivate(orderTable) ? ownId : getId({}));
     // By number and time of creation, copies of the catalogue know that they belong together.
     for (const QString &field : {u"O_DISPID"_s, u"O_CTIME"_s, u"O_COMMENT"_s, u"O_BASEWKZ"_s, u"O_BASELKZ"_s,
                                  u"O_USEWKZ"_s, u"O_USELKZ"_s, u"O_FACTOR"_s})
@@ -363,10 +366,6 @@ void SaveQuotation(TVakDbs &database, TOrder &order, OrderSide side, const EOthe
     const bool isStored = !saved.GetId().isEmpty() && MergeOthersChanges(database, saved, answer);
     const bool isChanged = !saved.IsOn(side) || GetOrderState(saved) != GetOrderState(*saved.Loaded);
     Companies companies(database);
-    for (const AdressKind kind : {akBill, akDeliver}) {
-        if (const CompanyAddress address = GetOrderAddress(saved, kind); !address.id.isEmpty())
-            companies.PutBack(address);
-    }
     for (const AdressKind kind : {akSupplier, akBuyer}) { // only now: somebody else may have ordered it
         if (TakesOwnAddress(saved, config, kind))
             SetOrderAddress(saved, kind, companies.FindOrAdd(ReadDefaultAddress(config, kind)));
@@ -389,6 +388,10 @@ void SaveQuotation(TVakDbs &database, TOrder &order, OrderSide side, const EOthe
         saved.Update(database, nullptr);
     else
         saved.Insert(database, nullptr);
+    if (!database.GetVakDbsDataBase()->IsPrivate(orderTable, u"O_ID"_s, saved.GetId())) { // all see whom it is for
+        for (const AdressKind kind : {akBill, akDeliver})
+            companies.Share(GetOrderAddress(saved, kind).company);
+    }
     transaction.Commit();
     order = saved;
     // While there is none that could be held, two can become the first.

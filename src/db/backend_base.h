@@ -44,11 +44,16 @@ public:
     virtual bool IsUnicodeTable(const QString &table) { return true; }
     virtual QString GetDatabaseAlias() { return {}; }
     virtual void SetDatabaseAlias(const QString &alias) {}
-    // Whether the catalogue receives what is written there only later, beside what others have entered meanwhile.
-    virtual bool IsWaiting(const QString &table) { return false; }
-    // Adds what people have entered in another edition of the catalogue, and is missing here. False when nothing is.
-    // Only databases in files know other editions.
-    virtual bool AddEntries(const QString &projectFile) { return false; }
+    // Whether only its user sees what he adds there, as he may only read what all enter. With a key: whether only he
+    // sees that row.
+    virtual bool IsPrivate(const QString &table, const QString &keyField = {}, const QString &key = {})
+    {
+        return false;
+    }
+    // Adds what people have entered in another edition of the catalogue, and is missing here. What is here, too, and
+    // differs is named and stays; without a list it is replaced. False when nothing was taken over. Only databases in
+    // files know other editions.
+    virtual bool AddEntries(const QString &projectFile, QStringList *different) { return false; }
     // Where the settings say that the database is: two of a type in the same place are the same.
     virtual QStringList GetPlace() = 0;
     // Removes the files of a database that lives in files, before it is created anew.

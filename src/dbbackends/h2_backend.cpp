@@ -139,14 +139,18 @@ QStringList TVakDbsDataBaseH2::GetDatabaseInfo()
             u"Max Java-Memory= %1 MB"_s.arg(GetJavaMaxHeapMB())};
 }
 
-bool TVakDbsDataBaseH2::IsWaiting(const QString &table)
+bool TVakDbsDataBaseH2::IsPrivate(const QString &table, const QString &keyField, const QString &key)
 {
-    return m_userTables && m_userTables->IsWaiting(table);
+    if (!m_userTables)
+        return false;
+    m_userTables->Find(table, false);
+    return keyField.isEmpty() ? m_userTables->GetShared(table).readOnly
+                              : m_userTables->HasOwn(table, BuildWhereClause(*this, {keyField}, u"="_s), {key});
 }
 
-bool TVakDbsDataBaseH2::AddEntries(const QString &projectFile)
+bool TVakDbsDataBaseH2::AddEntries(const QString &projectFile, QStringList *different)
 {
-    return m_userTables ? m_userTables->AddEntries(projectFile) : TVakDbsDataBase::AddEntries(projectFile);
+    return m_userTables && m_userTables->AddEntries(projectFile, different);
 }
 
 QStringList TVakDbsDataBaseH2::GetPlace()
@@ -661,11 +665,14 @@ SqlSession &TVakDbsDataBaseH2::GetSession(const QString &table, bool write)
         LookAtRights();
     if (m_userTables)
         m_userTables->Find(table, write);
+    if (!write)
+        return m_userTables && m_userTables->ShowsBoth(table) ? OpenSheet({table}) : Open(DatabaseOf(table), false);
     // Once something is written, nothing can be let go until the end. So a transaction takes at once all it may need.
-    Database &database = DatabaseOf(table);
-    if (write && GetLevel() > 0 && !m_serverMode)
+    // The user's own comes before the others, which a basket does not need.
+    Database &database = m_drawer ? *m_drawer : DatabaseOf(table);
+    if (GetLevel() > 0 && !m_serverMode && &database != &m_place)
         OpenAll(&database);
-    return !write && IsOnSheet(table) ? OpenSheet({table}) : Open(database, write);
+    return Open(database, true);
 }
 
 SqlSession &TVakDbsDataBaseH2::GetSessionForSql(const QString &sql)
@@ -679,7 +686,7 @@ SqlSession &TVakDbsDataBaseH2::GetSessionForSql(const QString &sql)
         const QString name = UpperCaseText(it.next().captured());
         if (m_userTables)
             m_userTables->Find(name, false);
-        Database *const database = &DatabaseOf(name);
+        Database *const database = &ReadFrom(name);
         if (database == &m_data) {
             hasOthers = hasOthers || description->HasTable(name);
             continue;
@@ -703,38 +710,40 @@ SqlSession &TVakDbsDataBaseH2::OpenSheet(const QStringList &tables)
     return *m_sheet;
 }
 
-// Whether the user sees what he has entered there together with what others have.
-bool TVakDbsDataBaseH2::IsOnSheet(const QString &table)
+TVakDbsDataBaseH2::Database &TVakDbsDataBaseH2::ReadFrom(const QString &table)
 {
-    return &DatabaseOf(table) == &m_place && !m_userTables->FindItems(table)->IsOfOneUser();
+    return m_userTables && m_userTables->ShowsBoth(table) ? m_place : DatabaseOf(table);
 }
 
-void TVakDbsDataBaseH2::BeginChange(const QString &table, const QString &where, std::span<const QStringList> rows)
+void TVakDbsDataBaseH2::ChangeRows(const QString &table, const QString &where, std::span<const QStringList> rows,
+                                   const std::function<void(SqlSession &session)> &change)
 {
     if (m_userTables)
         GetSession(table, true);
-    if (!IsOnSheet(table))
-        return;
-    const EnteredItems &items = *m_userTables->FindItems(table);
-    m_userTables->TakeOver(OpenSheet({table}), items, items.SelectItems(table, where), rows);
+    if (!m_userTables || !m_userTables->ShowsBoth(table))
+        return TVakDbsDataBaseSQL::ChangeRows(table, where, rows, change);
+    for (Database *drawer : {&m_userTables->GetShared(table), &m_place}) {
+        const QScopedValueRollback changed(m_drawer, drawer);
+        if (std::ranges::any_of(
+                rows, [&](const QStringList &values) { return m_userTables->HasRows(*drawer, table, where, values); }))
+            TVakDbsDataBaseSQL::ChangeRows(table, where, rows, change);
+    }
 }
 
 void TVakDbsDataBaseH2::InsertRecords(const QString &table, std::span<const TVakRecord> records)
 {
-    if (m_userTables)
-        GetSession(table, true);
-    if (!IsOnSheet(table))
+    if (records.empty() || !m_userTables || !m_userTables->FindItems(table))
         return TVakDbsDataBaseSQL::InsertRecords(table, records);
-    const EnteredItems &items = *m_userTables->FindItems(table);
-    std::vector<TVakRecord> own(records.begin(), records.end());
-    std::vector<QStringList> names;
-    for (TVakRecord &record : own) {
-        names.push_back({items.GetItem(table, record)});
-        if (record.HasField(u"N_LFDNR"_s)) // whoever counts the notes that he sees takes the next one
-            record.SetValue(u"N_LFDNR"_s, QString::number(QRandomGenerator::global()->bounded(10000, 100000)));
+    GetSession(table, true);
+    const QScopedValueRollback changed(m_drawer, m_userTables->GetDrawer(table, records.front()));
+    std::vector<TVakRecord> rows(records.begin(), records.end());
+    for (TVakRecord &row : rows) {
+        if (m_drawer == &m_place && row.HasField(u"N_LFDNR"_s)) // others can number a note on the same in the same way
+            row.SetValue(u"N_LFDNR"_s, QString::number(QRandomGenerator::global()->bounded(10000, 100000)));
     }
-    m_userTables->TakeOver(OpenSheet({table}), items, u"select cast(? as varchar) as ITEM"_s, names);
-    TVakDbsDataBaseSQL::InsertRecords(table, own);
+    TVakDbsDataBaseSQL::InsertRecords(table, rows);
+    m_userTables->TellDrawer(table);
+    m_userTables->TellNews();
 }
 
 void TVakDbsDataBaseH2::UpdateRecord(const QString &table, const QStringList &keyFields, const QStringList &keyValues,
@@ -750,7 +759,7 @@ void TVakDbsDataBaseH2::UpdateRecord(const QString &table, const QStringList &ke
 SqlSession &TVakDbsDataBaseH2::OpenJoins(const QStringList &localTables)
 {
     QStringList own = localTables;
-    own.removeIf([this](const QString &table) { return &DatabaseOf(table) != &m_place; });
+    own.removeIf([this](const QString &table) { return &ReadFrom(table) != &m_place; });
     if (own.isEmpty())
         OpenAll();
     else
@@ -762,7 +771,7 @@ SqlSession &TVakDbsDataBaseH2::OpenJoins(const QStringList &localTables)
     for (const QString &table : localTables) {
         if (m_linkedTables.contains(table))
             continue;
-        const Database &database = DatabaseOf(table);
+        const Database &database = ReadFrom(table);
         LinkTable(*m_joins, GetDbTableName(table), table, &database == &m_place ? GetSheetUrl() : GetLinkUrl(database),
                   GetPassword(database));
         m_linkedTables.insert(table);
@@ -775,7 +784,7 @@ void TVakDbsDataBaseH2::LeaveLevel(int level, bool commit)
     if (!commit)
         CloseJoins(); // what they have taken over may be undone
     std::exception_ptr failure;
-    for (Database *database : m_databases) {
+    for (Database *database : m_databases | std::views::reverse) { // what leaves the user's own is there before it goes
         if (!database->session)
             continue;
         try {
@@ -790,6 +799,8 @@ void TVakDbsDataBaseH2::LeaveLevel(int level, bool commit)
     if (failure)
         std::rethrow_exception(failure);
     GiveWay(false);
+    if (m_userTables)
+        m_userTables->TellNews();
 }
 
 QStringList TVakDbsDataBaseH2::GetCacheQueries()

@@ -41,8 +41,8 @@ public:
     bool HasCreateTablePermission() override { return !m_data.readOnly; }
     bool GetLoginPassword(QString &password) override;
     QStringList GetDatabaseInfo() override;
-    bool IsWaiting(const QString &table) override;
-    bool AddEntries(const QString &projectFile) override;
+    bool IsPrivate(const QString &table, const QString &keyField, const QString &key) override;
+    bool AddEntries(const QString &projectFile, QStringList *different) override;
     QStringList GetPlace() override;
     void DeleteDatabase() override;
     void BeginMaking() override;
@@ -61,7 +61,8 @@ public:
 protected:
     SqlSession &GetSession(const QString &table, bool write) override;
     SqlSession &GetSessionForSql(const QString &sql) override;
-    void BeginChange(const QString &table, const QString &where, std::span<const QStringList> rows) override;
+    void ChangeRows(const QString &table, const QString &where, std::span<const QStringList> rows,
+                    const std::function<void(SqlSession &session)> &change) override;
     void LeaveLevel(int level, bool commit) override;
     bool IsReplaced() override;
     Conflict FindConflict(int errorCode) const override;
@@ -127,7 +128,8 @@ private:
     void OfferOlderState(Database &database);
     SqlSession &OpenJoins(const QStringList &localTables);
     SqlSession &OpenSheet(const QStringList &tables);
-    bool IsOnSheet(const QString &table);
+    // The user's own one also stands for what it shows together with that of all.
+    Database &ReadFrom(const QString &table);
     QString GetSheetUrl() const { return u"jdbc:h2:mem:sheet%1"_s.arg(quintptr(this)) + commonOptions; }
     void GiveWayWhileWaiting(const Database &wanted);
     // Closes what others wait for, unless a transaction is open.
@@ -141,10 +143,11 @@ private:
     const std::array<Database *, 4> m_databases{&m_place, &m_entries, &m_local, &m_data};
     QHash<QString, Database *> m_databaseOf;    // of tables that are not in the data, by their names in the description
     std::unique_ptr<H2UserTables> m_userTables; // only for viewers, and files
+    Database *m_drawer = nullptr;               // of the rows that are being written, when it is another one
     // Sees both: a connection to the data with the tables of the user linked into it. Only for reading.
     std::unique_ptr<TJDBCConnection> m_joins;
     QSet<QString> m_linkedTables;
-    // A database in memory that shows what the user has entered together with what others have, see H2UserTables.
+    // A database in memory that shows what the user has for himself together with what all have, see H2UserTables.
     std::unique_ptr<TJDBCConnection> m_sheet;
     QString m_userPassword;
     bool m_serverMode = false;

@@ -3,9 +3,11 @@
 #include "base/file_system.h"
 #include "base/shared_file.h"
 #include "base/translation.h"
+#include "base/user_interaction.h"
 #include "base/wide_text.h"
 #include "config/medium_identity.h"
 #include "config/user_folder.h"
+#include "db/content_time.h"
 #include "db/model/table_names.h"
 #include "dbbackends/database_settings.h"
 #include "dbbackends/h2_files.h"
@@ -15,18 +17,26 @@
 
 namespace
 {
-// Where he does not want to give what he has entered: the folder, and a number for all of that.
-const Setting<QString> declinedEntries{u"USER\\Entries\\Declined"_s};
 // Where he was told that only he sees what he enters.
 const Setting<QString> privateCopy{u"USER\\Entries\\Private"_s};
+
+// Those of a stranger can name folders that belong to whoever opens them.
+bool LieIn(const QString &projectFile, const QStringList &folders)
+{
+    const auto isInside = [&](const QString &folder) {
+        return PathMap::IsInside(UniExtractFileDir(projectFile), folder);
+    };
+    return std::ranges::all_of(folders, isInside);
+}
 } // namespace
 
 H2UserTables::H2UserTables(TVakDbsDataBaseH2 &catalogue)
     : m_catalogue(catalogue), m_config(catalogue.GetConfig()), m_place(catalogue.m_place),
       m_entries(catalogue.m_entries),
       m_isMedium(UserFolder::IsMedium(m_config) && // one for an intranet shows the catalogue of its author
-                 PathMap::IsInside(UniExtractFileDir(m_config.GetMainConfigFile()), catalogue.m_data.folder)),
-      m_items(EnteredItems::Describe(*m_config.GetDataBaseDescription()))
+                 LieIn(m_config.GetMainConfigFile(), {catalogue.m_data.folder, catalogue.m_local.folder})),
+      m_items(EnteredItems::Describe(*m_config.GetDataBaseDescription(),
+                                     m_config.ReadBool(u"USER\\Bestellung\\BestUseGlobal"_s, false)))
 {
     m_entries.folder = UniExtractFileDir(m_config.GetMainConfigFile()) + UserFolder::sharedEntries;
     m_place.folder = m_config.GetCatalogUserDirectory() + u"\\Waiting"_s;
@@ -49,53 +59,70 @@ const EnteredItems *H2UserTables::FindItems(const QString &table) const
 void H2UserTables::Find(const QString &table, bool write)
 {
     const Database &present = m_catalogue.DatabaseOf(table);
-    const bool isKnown = &present == &m_place || !m_nextLook.hasExpired();
-    const EnteredItems *items = FindItems(table);
-    const bool isShared = items && !items->IsOfOneUser(),
-               mustTell = write && &present == &m_place && isShared && !m_isTold;
-    const bool staysOpen = present.session && !mustTell && (present.openForWrite || (!write && isKnown));
-    if (m_isBusy || m_catalogue.m_opening || staysOpen || !items)
+    const bool staysOpen = present.session && (present.openForWrite || (!write && !m_nextLook.hasExpired()));
+    if (m_isBusy || m_catalogue.m_opening || staysOpen || !FindItems(table))
         return;
     const QScopedValueRollback busy(m_isBusy, true);
     m_nextLook.setRemainingTime(300);
     FindFile(m_place);
     if (m_isMedium)
         FindFile(m_entries);
-    if (m_place.lock)
-        m_catalogue.LookAtRights();
-    QStringList own;
-    for (const EnteredItems &kind : m_items) {
-        if (IsOwn(kind.GetName()) || (m_own && m_own->contains(kind.GetName()) && m_catalogue.GetLevel() > 0))
-            own << kind.GetName(); // what somebody is saving goes where it came from
+    m_catalogue.LookAtRights();
+    if (LacksEntries(table) && !IsExistingFile(GetFile(m_entries)) && !std::exchange(m_hasOffered, true))
+        OfferEditions();
+    if (write && (IsOwn(table) ? !m_place.lock : LacksEntries(table)))
+        Make(IsOwn(table) ? m_place : m_entries);
+    m_shown.clear();
+    for (const EnteredItems &items : m_items) {
+        const bool isOwn = m_place.lock && IsOwn(items.GetName());
+        const bool showsBoth = !items.IsOfOneUser() && (isOwn || HasOwn(items.GetName(), {}, {}));
+        for (const QString &name : items.GetTables()) {
+            m_catalogue.m_databaseOf[name] = isOwn ? &m_place : &GetShared(name);
+            if (showsBoth)
+                m_shown << name;
+        }
     }
-    if (m_own != own) {
-        m_own = own;
-        if (LacksEntries(table) && !IsExistingFile(GetFile(m_entries))) // which can be damaged
-            OfferEditions();
-        if (m_place.lock)
-            Give();
-    }
-    const bool isOwn = own.contains(items->GetName());
-    if (write && (isOwn ? !m_place.lock : LacksEntries(table)))
-        Make(isOwn ? m_place : m_entries);
-    else if (write && isOwn)
-        Adapt(m_place);
-    for (const EnteredItems &kind : m_items) {
-        for (const QString &name : kind.GetTables())
-            m_catalogue.m_databaseOf[name] = m_place.lock && own.contains(kind.GetName()) ? &m_place : &GetShared(name);
-    }
-    const bool isPrivate = GetShared(table).readOnly;
-    m_isTold = m_isTold || (write && isPrivate && isShared);
-    if (write && isShared && isPrivate != (m_config.Read(privateCopy) == GetPath())) {
-        m_config.Write(privateCopy, isPrivate ? GetPath() : QString());
-        if (isPrivate && !(m_isMedium && !m_entries.lock && IsOnDisc(m_catalogue.m_data.folder)))
-            m_news = TranslateWideText(u"!!Dieser Katalog ist schreibgeschützt. Was Sie eintragen, sehen nur Sie, und "
-                                       "was Sie löschen, fehlt nur Ihnen, bis er sich wieder beschreiben lässt."_s);
-    }
+    if (write && !IsOwn(table) && ShowsBoth(table)) // he can have been the first to quote
+        Adapt(GetShared(table));
     if (&present != &m_catalogue.DatabaseOf(table))
         m_catalogue.ForgetFieldInfos();
-    if (!m_news.isEmpty())
-        MessageDialog(std::exchange(m_news, {}), mtInformation, {mbOK});
+}
+
+bool H2UserTables::HasRows(Database &database, const QString &table, const QString &where,
+                           const QStringList &values) const
+{
+    SqlSession &session = m_catalogue.Open(database, false);
+    return HasTable(session, table) &&
+           !SelectValue(session, u"select 1 from "_s + table + where + u" fetch first row only"_s, values).isEmpty();
+}
+
+TVakDbsDataBaseH2::Database *H2UserTables::GetDrawer(const QString &table, const TVakRecord &row)
+{
+    const EnteredItems &items = *FindItems(table);
+    const QString key = items.GetKey(items.GetName());
+    const bool belongsToOwn =
+        table != items.GetName() && !key.isEmpty() &&
+        HasOwn(items.GetName(), " where %1 = ?"_L1.arg(key), {row.ValueOrEmpty(items.GetKey(table))});
+    return belongsToOwn ? &m_place : &m_catalogue.DatabaseOf(table);
+}
+
+void H2UserTables::TellDrawer(const QString &table)
+{
+    const bool isPrivate = GetShared(table).readOnly;
+    if (FindItems(table)->IsOfOneUser() || isPrivate == (m_config.Read(privateCopy) == GetPath()))
+        return;
+    m_config.Write(privateCopy, isPrivate ? GetPath() : QString());
+    if (isPrivate && !(m_isMedium && !m_entries.lock && IsOnDisc(m_catalogue.m_data.folder)))
+        m_news = TranslateWideText(u"!!Dieser Katalog ist schreibgeschützt. Was Sie eintragen, bleibt in Ihrem eigenen "
+                                   "Ordner: Nur Sie sehen es."_s);
+}
+
+void H2UserTables::TellNews()
+{
+    if (m_news.isEmpty() || m_catalogue.GetLevel() > 0)
+        return;
+    CloseAll(); // nobody waits for the answer
+    MessageDialog(std::exchange(m_news, {}), mtInformation, {mbOK});
 }
 
 void H2UserTables::Show(SqlSession &sheet, const QString &table)
@@ -105,33 +132,15 @@ void H2UserTables::Show(SqlSession &sheet, const QString &table)
         return;
     if (items.IsOfOneUser())
         return Link(sheet, {}, items, m_place, true);
-    LinkBoth(sheet, items);
-    items.Show(sheet);
-}
-
-void H2UserTables::TakeOver(SqlSession &sheet, const EnteredItems &kind, const QString &items,
-                            std::span<const QStringList> rows)
-{
-    QStringList names;
-    for (const QStringList &values : rows) {
-        for (const QString &item : kind.ListUnchanged(sheet, items, values))
-            names << u'(' + Quoted(item) + u')';
-    }
-    const QScopedValueRollback joining(m_isJoining, true);
-    if (!names.isEmpty())
-        kind.TakeOver(*OpenWith(kind, m_place, GetShared(kind.GetName())), sheet, names.join(u','));
-}
-
-void H2UserTables::LinkBoth(SqlSession &sheet, const EnteredItems &items) const
-{
     Link(sheet, u"MINE_"_s, items, m_place, true);
     Link(sheet, u"THEIR_"_s, items, GetShared(items.GetName()), true);
+    items.Show(sheet);
 }
 
 void H2UserTables::Link(SqlSession &session, const QString &prefix, const EnteredItems &items, const Database &other,
                         bool inMemory) const
 {
-    for (const QString &table : items.GetTables() + items.GetLists()) {
+    for (const QString &table : items.GetTables()) {
         if (HasTable(*other.session, table))
             LinkTable(session, prefix + table, table, m_catalogue.GetLinkUrl(other), m_catalogue.GetPassword(other),
                       inMemory);
@@ -156,7 +165,7 @@ void H2UserTables::FindFile(Database &database)
             OfferNewFile(database, e);
         return FindFile(database);
     }
-    if (&database == &m_entries && !database.readOnly)
+    if (!database.readOnly)
         Adapt(database);
 }
 
@@ -205,7 +214,7 @@ void H2UserTables::Make(Database &database, const std::function<void(Database *m
     Adapt(made);
     for (const EnteredItems &items : m_items) {
         if (&database == &m_entries && !items.IsOfOneUser()) // what the medium brings
-            items.AddMissing(*OpenWith(items, made, GetShared(items.GetName())));
+            TakeOver(items, made, GetShared(items.GetName()), nullptr);
     }
     if (fill)
         fill(&made);
@@ -226,7 +235,6 @@ void H2UserTables::Adapt(Database &database)
         if (!HasTable(m_catalogue.Open(database, false), name)) {
             for (const QString &sql : m_catalogue.GetCreateTableSql(table, nullptr))
                 m_catalogue.Open(database, true).Execute(sql);
-            FindItems(name)->MakeLists(*database.session);
             continue;
         }
         const ResultSet::Columns columns = GetColumns(m_catalogue.Open(database, false), name);
@@ -243,12 +251,12 @@ void H2UserTables::Adapt(Database &database)
     }
 }
 
-// A connection to the first database, with the items of the other one linked into it.
-std::unique_ptr<SqlSession> H2UserTables::OpenWith(const EnteredItems &items, Database &shared, Database &other)
+bool H2UserTables::TakeOver(const EnteredItems &items, Database &database, Database &other, QStringList *different)
 {
+    const QScopedValueRollback joining(m_isJoining, true);
     m_catalogue.Open(other, false);
-    m_catalogue.Open(shared, true);
-    auto session = m_catalogue.OpenSession(shared, true);
+    m_catalogue.Open(database, true);
+    const auto session = m_catalogue.OpenSession(database, true);
     Link(*session, u"FROM_"_s, items, other);
     for (const QString &table : items.GetTables()) { // nothing is cut
         const QString longer =
@@ -259,62 +267,7 @@ std::unique_ptr<SqlSession> H2UserTables::OpenWith(const EnteredItems &items, Da
         for (const QString &column : SelectColumn(*session, longer.arg(table)))
             session->Execute(u"alter table %1 alter column "_s.arg(table) + column);
     }
-    return session;
-}
-
-// The others get what he alone has, once he has agreed.
-void H2UserTables::Give()
-{
-    std::vector<const EnteredItems *> given;
-    for (const EnteredItems &items : m_items) {
-        if (!IsOwn(items.GetName()) && !items.IsEmpty(m_catalogue.Open(m_place, false)))
-            given.push_back(&items);
-    }
-    try {
-        QString news;
-        for (const EnteredItems *items : given) {
-            const QScopedValueRollback joining(m_isJoining, true);
-            m_catalogue.Open(m_place, false);
-            m_catalogue.Open(GetShared(items->GetName()), false);
-            TJDBCConnection sheet(u"jdbc:h2:mem:"_s, H2UserName, {});
-            LinkBoth(sheet, *items);
-            news += items->FindNews(sheet, u"MINE_"_s, u"THEIR_"_s);
-        }
-        if (news.isEmpty() || AskToGive(news) != mbYes)
-            return;
-        QStringList copies;
-        for (const EnteredItems *items : given) {
-            if (LacksEntries(items->GetName()))
-                Make(m_entries);
-            Adapt(GetShared(items->GetName()));
-            const QScopedValueRollback joining(m_isJoining, true);
-            m_catalogue.Open(m_place, true);
-            copies += items->Give(*OpenWith(*items, GetShared(items->GetName()), m_place), *m_place.session);
-        }
-        copies.removeDuplicates();
-        if (!copies.isEmpty())
-            m_news = TranslateWideText(u"!!Das haben inzwischen auch andere geändert, oder sie verwenden dieselbe "
-                                       "Nummer. Ihre Fassung steht daneben:"_s) +
-                     u"\r\n\r\n"_s + copies.join(u"\r\n"_s);
-    } catch (const std::exception &e) {
-        TellFailure(m_place, e);
-    }
-}
-
-// A No holds for what he has now.
-TMsgDlgBtn H2UserTables::AskToGive(const QString &news)
-{
-    const QString all = GetPath() + u" < "_s + news;
-    if (m_config.Read(declinedEntries) == all)
-        return mbNo;
-    CloseAll(); // nobody waits for the answer
-    const TMsgDlgBtn answer =
-        MessageDialogOwned(TranslateWideText(u"!!Sie dürfen hier schreiben. Sollen alle sehen, was Sie bisher nur für "
-                                             "sich eingetragen haben? Bei \"Nein\" erscheint es hier nicht."_s),
-                           mtConfirmation, {mbYes, mbNo, mbCancel}, mbCancel);
-    if (answer == mbNo)
-        m_config.Write(declinedEntries, all);
-    return answer;
+    return items.TakeOver(*session, different);
 }
 
 // Nobody has entered anything in this medium yet.
@@ -324,12 +277,13 @@ void H2UserTables::OfferEditions()
                   beside = folder + u'\\', projectName = u'\\' + UniExtractFileName(project);
     if (HasMounts(folder))
         return;
-    std::map<qint64, QString, std::greater<>> editions; // by when somebody last entered something
+    // By how new their content is, then by when somebody last entered something.
+    std::map<std::pair<QString, qint64>, QString, std::greater<>> editions;
     for (const QString &name : FindFoldersByMode(beside, RelativeTopOnly)) {
         const FileStamp entries = FileStamp::Of(GetFile({m_entries.name, beside + name + UserFolder::sharedEntries}));
         TVakConfigExe other;
         if (entries.Exists() && ReadEdition(other, beside + name + projectName))
-            editions.emplace(entries.modified, name);
+            editions.emplace(std::pair(other.Read(Settings::mediumDataTime), entries.modified), name);
     }
     if (editions.empty())
         return;
@@ -342,9 +296,11 @@ void H2UserTables::OfferEditions()
         names, names.constFirst());
     try {
         if (chosen >= 0)
-            AddEntries(beside + names[chosen] + projectName);
+            AddEntries(beside + names[chosen] + projectName, nullptr);
     } catch (const std::exception &e) {
-        TellFailure(m_entries, e);
+        CloseAll(); // after a full disk nothing can be read otherwise
+        m_news = TranslateWideText(u"!!Die Einträge ließen sich nicht übernehmen. Später geht das im Menü Datei:"_s) +
+                 u"\r\n\r\n"_s + GetExceptionTextW(e);
     }
 }
 
@@ -359,15 +315,16 @@ bool H2UserTables::ReadEdition(TVakConfig &other, const QString &projectFile) co
     }
 }
 
-bool H2UserTables::AddEntries(const QString &projectFile)
+bool H2UserTables::AddEntries(const QString &projectFile, QStringList *different)
 {
-    TVakConfigExe config;
-    if (!ReadEdition(config, projectFile))
-        throw CVException(TranslateWideText(u"!!Das ist keine Ausgabe dieses Katalogs:"_s) + u' ' +
-                          PathMap::ToNative(projectFile));
     Database entries{m_entries.name, UniExtractFileDir(projectFile) + UserFolder::sharedEntries},
         local{m_catalogue.m_local.name}, data{m_catalogue.m_data.name};
+    TVakConfigExe config;
+    const bool isEdition = ReadEdition(config, projectFile);
     m_catalogue.ReadFolders(config, data, local);
+    if (!isEdition || (m_isMedium && !LieIn(projectFile, {data.folder, local.folder})))
+        throw CVException(TranslateWideText(u"!!Das ist keine Ausgabe dieses Katalogs:"_s) + u' ' +
+                          PathMap::ToNative(projectFile));
     const auto close = qScopeGuard([&] {
         for (Database *database : {&entries, &local, &data})
             m_catalogue.Close(*database);
@@ -375,8 +332,8 @@ bool H2UserTables::AddEntries(const QString &projectFile)
     const bool hasEntries = IsExistingFile(GetFile(entries));
     if (!hasEntries && !IsExistingFile(GetFile(data))) // it lies on a server
         throw EFOpenError(GetFile(data), ENOENT);
-    bool hasAdded = false;
-    const auto add = [&](Database *made) {
+    bool hasChanged = false;
+    const auto takeOver = [&](Database *made) {
         for (const EnteredItems &items : m_items) {
             const QString &name = items.GetName();
             Database &other = hasEntries ? entries : config.IsUserDataTable(name) ? local : data;
@@ -387,24 +344,14 @@ bool H2UserTables::AddEntries(const QString &projectFile)
                 m_catalogue.Prepare(other);
             if (!made)
                 Adapt(GetShared(name));
-            const QScopedValueRollback joining(m_isJoining, true);
-            hasAdded = items.AddMissing(*OpenWith(items, made ? *made : GetShared(name), other)) || hasAdded;
+            hasChanged = TakeOver(items, made ? *made : GetShared(name), other, different) || hasChanged;
         }
     };
     if (LacksEntries(m_items.back().GetName()))
-        Make(m_entries, add);
-    if (!hasAdded)
-        add(nullptr);
-    return hasAdded;
-}
-
-void H2UserTables::TellFailure(const Database &database, const std::exception &reason)
-{
-    CloseAll(); // after a full disk nothing can be read otherwise
-    m_news = TranslateWideText(u"!!Was Sie selbst eingetragen haben und was im Katalog dazugekommen ist, ließ "
-                               "sich nicht verbinden. Nichts ist verloren, und beim nächsten Öffnen wird es "
-                               "wieder versucht:"_s) +
-             u"\r\n\r\n"_s + PathMap::ToNative(database.folder) + u"\r\n"_s + GetExceptionTextW(reason);
+        Make(m_entries, takeOver);
+    if (!hasChanged)
+        takeOver(nullptr);
+    return hasChanged;
 }
 
 // Before a wait for another program, which may need what is open here. All are opened again when they are asked.

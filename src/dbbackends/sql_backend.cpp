@@ -332,10 +332,9 @@ void TVakDbsDataBaseSQL::UpdateRecord(const QString &table, const QStringList &k
     }
     const QStringList keys = EncodeValues(table, keyFields, keyValues, like);
     const QString where = BuildWhereClause(*this, keyFields, like ? u"like"_s : u"="_s);
-    BeginChange(table, where, {&keys, 1});
     values += keys;
     const QString sql = u"update "_s + GetDbTableName(CheckedName(table)) + u" set "_s + assignments.join(u',') + where;
-    Write(table, 1, [&](SqlSession &session) { session.Update(sql, {&values, 1}); });
+    ChangeRows(table, where, {&keys, 1}, [&](SqlSession &session) { session.Update(sql, {&values, 1}); });
 }
 
 void TVakDbsDataBaseSQL::DeleteRecords(const QString &table, const QStringList &keyFields,
@@ -347,17 +346,15 @@ void TVakDbsDataBaseSQL::DeleteRecords(const QString &table, const QStringList &
     for (const QStringList &key : keys)
         rows.push_back(EncodeValues(table, keyFields, key, like));
     const QString where = BuildWhereClause(*this, keyFields, like ? u"like"_s : u"="_s);
-    BeginChange(table, where, rows);
     const QString sql = u"delete from "_s + GetDbTableName(CheckedName(table)) + where;
-    Write(table, int(rows.size()), [&](SqlSession &session) { session.Update(sql, rows); });
+    ChangeRows(table, where, rows, [&](SqlSession &session) { session.Update(sql, rows); });
 }
 
 void TVakDbsDataBaseSQL::DeleteAllRecords(const QString &table)
 {
     const QString sql = u"delete from "_s + GetDbTableName(CheckedName(table)) + GetConditionForAll(table);
     const QStringList noValues;
-    BeginChange(table, {}, {&noValues, 1});
-    Write(table, 1, [&](SqlSession &session) { session.Update(sql, {&noValues, 1}); });
+    ChangeRows(table, {}, {&noValues, 1}, [&](SqlSession &session) { session.Update(sql, {&noValues, 1}); });
 }
 
 void TVakDbsDataBaseSQL::WriteBlob(const QString &table, const QStringList &keyFields, const QStringList &keyValues,
@@ -365,10 +362,11 @@ void TVakDbsDataBaseSQL::WriteBlob(const QString &table, const QStringList &keyF
 {
     const QStringList values = EncodeValues(table, keyFields, keyValues, false);
     const QString where = BuildWhereClause(*this, keyFields, u"="_s);
-    BeginChange(table, where, {&values, 1});
     const QString sql = u"update "_s + GetDbTableName(CheckedName(table)) + u" set "_s +
                         GetDbFieldName(CheckedName(blobField)) + (blob.isEmpty() ? u" = Null"_s : u" = ?"_s) + where;
-    Write(table, 1, [&](SqlSession &session) { session.Update(sql, {&values, 1}, blob.isEmpty() ? nullptr : &blob); });
+    ChangeRows(table, where, {&values, 1}, [&](SqlSession &session) {
+        session.Update(sql, {&values, 1}, blob.isEmpty() ? nullptr : &blob);
+    });
 }
 
 QString TVakDbsDataBaseSQL::GetSelectSql(const QString &columns, const QString &rest, int maxRows) const

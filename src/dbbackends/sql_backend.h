@@ -80,8 +80,14 @@ public:
 protected:
     // The connection for statements on one table.
     virtual SqlSession &GetSession(const QString &table, bool write) = 0;
-    // Before rows are changed that meet the condition, for each of these rows of its values.
-    virtual void BeginChange(const QString &table, const QString &where, std::span<const QStringList> rows) {}
+    // Runs what changes the rows that meet the condition, for each of these rows of its values.
+    virtual void ChangeRows(const QString &table, const QString &where, std::span<const QStringList> rows,
+                            const std::function<void(SqlSession &session)> &change)
+    {
+        Write(table, int(rows.size()), change);
+    }
+    // Each number of rows but one is written as a whole or not at all.
+    void Write(const QString &table, int rowCount, const std::function<void(SqlSession &session)> &write);
     // For a select that may join tables. People write their own ones, for reports: these run in a transaction and must
     // not be able to change anything. H2 sessions see to that for each select; elsewhere it takes one that only reads.
     virtual SqlSession &GetSessionForSql(const QString &sql) = 0;
@@ -142,7 +148,6 @@ private:
                                       const SqlSession **used = nullptr);
     DbQuery OpenQuery(const QString &table, const QString &sql, const QStringList &values);
     QStringList EncodeValues(const QString &table, const QStringList &fields, const QStringList &values, bool like);
-    void Write(const QString &table, int rowCount, const std::function<void(SqlSession &session)> &write);
     void EndLevel(bool commit);
     void BeginAgain(SqlSession &session, bool isFirstWrite);
 

@@ -5,6 +5,7 @@
 #include "base/path_copy.h"
 #include "base/system_environment.h"
 #include "config/login_infos.h"
+#include "config/medium_identity.h"
 #include "config/program_settings.h"
 #include "dbbackends/h2_backend.h"
 #include "dbbackends/h2_user_tables.h"
@@ -688,36 +689,32 @@ TEST(H2Backend, KeepsWhatUsersOfAMediumEnter)
         EXPECT_TRUE(database.RecordExists(notes, {u"N_KVARI"_s, u"N_EXTRA"_s}, {longNumber, u"4"_s}));
     });
 
-    // A copy that can be written holds what all enter. He is asked once whether they shall see what he has entered.
-    const QString entries = catalogue.folder.Native(u"Entries"_s);
+    // A copy that can be written holds what all enter from now on. He sees both there.
     const QByteArray edition = catalogue.folder.Read(u"Data/TSLocal.mv.db"_s);
-    ScriptedUser user;
-    for (const TMsgDlgBtn answer : {mbCancel, mbYes}) {
-        database.SetConnected(true);
-        user.Expect(u"Sollen alle sehen"_s, answer);
-        EXPECT_EQ(database.GetTableRecordCount(notes), answer == mbYes ? 2 : 0);
-        EXPECT_EQ(QFile::exists(entries), answer == mbYes);
-        database.SetConnected(false);
-    }
     database.SetConnected(true);
+    EXPECT_EQ(database.GetTableRecordCount(notes), 2);
     insertNote(u"3"_s);
     database.SetConnected(false);
     EXPECT_EQ(catalogue.folder.Read(u"Data/TSLocal.mv.db"_s), edition) << "the next one may take its place now";
+    ScriptedUser user;
     openFixed([&] {
         EXPECT_EQ(database.GetTableRecordCount(notes), 3);
-        user.Expect(u"sehen nur Sie"_s);
+        user.Expect(u"Nur Sie sehen es"_s);
         insertNote(u"4"_s);
     });
-    EXPECT_EQ(QDir(entries).entryList({u"*.mv.db"_s}, QDir::Files), QStringList(u"TSLocal.mv.db"_s));
+    EXPECT_EQ(QDir(catalogue.folder.Native(u"Entries"_s)).entryList({u"*.mv.db"_s}, QDir::Files),
+              QStringList(u"TSLocal.mv.db"_s));
 
     // It can be unlocked while it is open.
     std::optional<ReadOnlyFolder> lock(std::in_place, catalogue.folder.Native());
     database.SetConnected(true);
     EXPECT_EQ(database.GetTableRecordCount(notes), 4);
     lock.reset();
-    user.Expect(u"Sollen alle sehen"_s, mbYes);
     insertNote(u"5"_s);
-    EXPECT_EQ(database.GetTableRecordCount(notes), 5);
+    database.SetConnected(false);
+    DeleteDirectory(config.GetCatalogUserDirectory(), true);
+    database.SetConnected(true);
+    EXPECT_EQ(database.GetTableRecordCount(notes), 2) << "of all: 3 and 5";
     database.SetConnected(false);
 }
 
@@ -746,171 +743,113 @@ TEST(H2Backend, KeepsInSightWhatAReaderWasTheFirstToEnter)
     {
         const ReadOnlyFolder protection(folder.Native());
         reader.SetConnected(true);
-        user.Expect(u"sehen nur Sie"_s);
+        user.Expect(u"Nur Sie sehen es"_s);
         enter(u"first"_s);
     }
-    EXPECT_FALSE(QFile::exists(entries));
     reader.SetConnected(false);
     reader.SetConnected(true);
-    user.Expect(u"Sollen alle sehen"_s, mbYes);
     EXPECT_EQ(reader.GetTableRecordCount(notes), 1);
-    EXPECT_TRUE(QFile::exists(entries + u"/TSLocal.mv.db"_s));
+    EXPECT_FALSE(QFile::exists(entries));
     reader.SetConnected(false);
 }
 
 // Some only read a catalogue that others write, and may write it one day themselves.
-TEST(H2Backend, ReceivesWhatWasChangedInTheCatalogueAndByItsReader)
+TEST(H2Backend, ChangesWhatPeopleHaveEnteredWhereItLies)
 {
     TestCatalogue catalogue;
     TVakDbsExe &database = catalogue.database;
     TVakConfig &config = catalogue.config;
-    const QString quotations = u"ORDERTAB"_s, baskets = u"BESTELL"_s, user = GetLoginUserName(true, true);
-    const QString companies = u"USERTAB"_s, addresses = u"ADDRESS"_s;
-    const QStringList companyFields = {u"U_ID"_s, u"U_CUSTNO"_s, u"U_COMPANY"_s},
-                      addressFields = {u"A_ID"_s, u"A_UID"_s, u"A_NAME"_s, u"A_CITY"_s};
+    const QString quotations = u"ORDERTAB"_s, items = u"ORDERITEM"_s, baskets = u"BESTELL"_s;
     TVakDataBaseDescription description = *config.GetDataBaseDescription();
-    description.AddTable(quotations, {}, 6);
-    for (const QString &field : {u"O_ID"_s, u"O_DISPID"_s, u"O_CTIME"_s, u"O_COMMENT"_s, u"O_BILLID"_s, u"O_DELIVID"_s,
-                                 u"O_DEALADR"_s, u"O_SUPPLADR"_s})
-        description.FindTable(quotations)->fields.emplace_back(field);
-    for (const auto &[table, fields] : {std::pair(companies, companyFields), std::pair(addresses, addressFields)}) {
+    for (const auto &[table, fields] :
+         {std::pair(quotations, u"O_ID,O_DISPID,O_CTIME,O_COMMENT"_s), {items, u"OI_OID,OI_MATNR"_s}}) {
         description.AddTable(table, {}, 6);
-        for (const QString &field : fields)
+        for (const QString &field : fields.split(u','))
             description.FindTable(table)->fields.emplace_back(field);
     }
     config.WriteDataBaseDescription(description);
+    ASSERT_TRUE(database.CreateTables(*config.GetDataBaseDescription(), {}, true, nullptr));
     database.SetConnected(false);
-    ASSERT_TRUE(database.CreateDatabase(false));
-    TVakConfigExe colleaguesConfig; // works in the catalogue itself
-    colleaguesConfig.SetMainConfigFile(config.GetMainConfigFile(), true);
+    TVakConfigExe authorConfig;
     TVakDbsExe colleague;
-    colleague.SetConfig(&colleaguesConfig);
+    authorConfig.SetMainConfigFile(config.GetMainConfigFile(), true);
+    colleague.SetConfig(&authorConfig);
     config.SetFileForKey(u"USER"_s, config.MakeUserCfg(config.GetMainConfigFile()), true);
     DeleteDirectory(config.GetCatalogUserDirectory(), true); // that of another test
 
-    const auto write = [](TVakDbsExe &person, const QString &table, const TVakRecord &record) {
-        person.InsertRecord(table, record, nullptr);
-    };
-    const auto order = [&](TVakDbsExe &person, const QString &owner, const QString &part) {
-        write(person, baskets,
-              {{u"B_USER"_s, owner}, {u"B_SATZID"_s, u"1"_s}, {u"B_LFDNR"_s, part}, {u"B_PARTNO"_s, part}});
-    };
-    const auto comment = [&](TVakDbsExe &person, const QString &text) {
-        person.UpdateRecord(quotations, {u"O_ID"_s}, {u"A"_s}, {{u"O_COMMENT"_s, text}}, nullptr);
-    };
-    const auto list = [](TVakDbsExe &person, const QString &table, const QStringList &fields) {
-        QStringList rows;
-        for (const OpenQuery query(person, person.CreateAbfrageTable(table, fields, 0)); !person.IsEof(query);
-             person.NextRecord(query)) {
-            QStringList values;
-            for (const QString &field : fields)
-                values << person.GetFieldValueByName(query, field);
-            rows << values.join(u' ');
-        }
-        rows.sort();
-        return rows.join(u", "_s);
-    };
-    const auto read = [&](const std::function<void()> &use) {
-        database.SetConnected(true);
-        const ReadOnlyFolder folder(catalogue.folder.Native()); // while he has it open
-        if (!folder)
-            return false;
-        use();
-        database.SetConnected(false);
-        return true;
-    };
-    const auto work = [&](TVakDbsExe &person, const std::function<void()> &use) {
+    const auto work = [](TVakDbsExe &person, const std::function<void()> &use) {
         person.SetConnected(true);
         use();
         person.SetConnected(false);
     };
-
-    work(colleague, [&] {
-        write(colleague, companies, {{u"U_ID"_s, u"C"_s}, {u"U_CUSTNO"_s, u"10"_s}});
-        write(colleague, addresses, {{u"A_ID"_s, u"C1"_s}, {u"A_UID"_s, u"C"_s}, {u"A_CITY"_s, u"Ulm"_s}});
-        write(colleague, addresses, {{u"A_ID"_s, u"C2"_s}, {u"A_UID"_s, u"C"_s}, {u"A_CITY"_s, u"Isny"_s}});
-        write(colleague, companies, {{u"U_ID"_s, u"E"_s}, {u"U_CUSTNO"_s, u"12"_s}});
-        write(colleague, addresses, {{u"A_ID"_s, u"E1"_s}, {u"A_UID"_s, u"E"_s}, {u"A_CITY"_s, u"Isny"_s}});
-    });
-    ScriptedUser reader;
-    const bool isAllowed = read([&] {
-        order(database, user, u"0"_s); // there are no quotations yet
-        database.DeleteRecords(baskets, {u"B_USER"_s}, {user});
-    });
-    if (!isAllowed)
-        GTEST_SKIP() << "mounting is not allowed here";
-    work(colleague, [&] {
-        write(colleague, notes, {{u"N_KVARI"_s, u"1"_s}, {u"N_TITEL"_s, u"180 bar"_s}});
-        write(colleague, notes, {{u"N_KVARI"_s, u"2"_s}, {u"N_TITEL"_s, u"withdrawn"_s}});
-        write(colleague, quotations, {{u"O_ID"_s, u"A"_s}, {u"O_DISPID"_s, u"1"_s}, {u"O_COMMENT"_s, u"first"_s}});
-        order(colleague, user, u"1"_s);
-        order(colleague, u"PC\\colleague"_s, u"1"_s);
-    });
-    read([&] {
-        reader.Expect(u"sehen nur Sie"_s); // once
-        EXPECT_EQ(list(database, notes, {u"N_TITEL"_s}), u"180 bar, withdrawn"_s);
-        comment(database, u"call back"_s);
-        database.UpdateRecord(companies, {u"U_ID"_s}, {u"C"_s}, {{u"U_CUSTNO"_s, u"11"_s}}, nullptr);
-        database.UpdateRecord(addresses, {u"A_ID"_s}, {u"C2"_s}, {{u"A_CITY"_s, u"Lindau"_s}}, nullptr);
-        write(database, quotations,
-              {{u"O_ID"_s, u"B"_s},
-               {u"O_DISPID"_s, u"2"_s},
-               {u"O_CTIME"_s, u"1"_s},
-               {u"O_COMMENT"_s, u"mine"_s},
-               {u"O_BILLID"_s, u"C2"_s}});
-        write(database, notes, {{u"N_KVARI"_s, u"3"_s}, {u"N_TITEL"_s, u"my note"_s}});
-        database.DeleteRecords(baskets, {u"B_USER"_s}, {user});
-        order(database, user, u"2"_s);
-    });
-    work(colleague, [&] {
-        comment(colleague, u"sent"_s);
-        write(colleague, quotations,
-              {{u"O_ID"_s, u"D"_s}, {u"O_DISPID"_s, u"2"_s}, {u"O_CTIME"_s, u"2"_s}, {u"O_COMMENT"_s, u"other"_s}});
-        colleague.UpdateRecord(addresses, {u"A_ID"_s}, {u"C1"_s}, {{u"A_CITY"_s, u"Wangen"_s}}, nullptr);
-        colleague.UpdateRecord(addresses, {u"A_ID"_s}, {u"C2"_s}, {{u"A_CITY"_s, u"Bregenz"_s}}, nullptr);
-        colleague.UpdateRecord(notes, {u"N_KVARI"_s}, {u"1"_s}, {{u"N_TITEL"_s, u"120 bar"_s}}, nullptr);
-        colleague.DeleteRecords(notes, {u"N_KVARI"_s}, {u"2"_s});
-        colleague.DeleteRecords(companies, {u"U_ID"_s}, {u"E"_s});
-        colleague.DeleteRecords(addresses, {u"A_UID"_s}, {u"E"_s});
-    });
-    const QString allNotes = u"120 bar, my note"_s, ownBasket = user + u" 2"_s;
-    const auto expectAll = [&](TVakDbsExe &person) { // his basket is nobody else's business
-        EXPECT_EQ(list(person, notes, {u"N_TITEL"_s}), allNotes);
-        EXPECT_EQ(list(person, quotations, {u"O_COMMENT"_s}), u"call back, mine, other, sent"_s);
-        for (const auto &[number, text, isThere] :
-             {std::tuple(u"1"_s, u"sent"_s, true), {u"2"_s, u"other"_s, true}, {u"2"_s, u"mine"_s, false}})
-            EXPECT_EQ(person.RecordExists(quotations, {u"O_DISPID"_s, u"O_COMMENT"_s}, {number, text}), isThere);
-        const auto join = [&](const QString &sql) {
-            QStringList rows;
-            for (const OpenQuery query(person, person.CreateAbfrageSqlString(sql, {}, {})); !person.IsEof(query);
-                 person.NextRecord(query))
-                rows << person.GetFieldValueByIndex(query, 0) + person.GetFieldValueByIndex(query, 1);
-            return rows.join(u", "_s);
-        };
-        EXPECT_EQ(join(u"select u_custno, a_city from usertab inner join address on u_id = a_uid order by a_city"_s),
-                  u"11Bregenz, 11Lindau, 11Wangen"_s);
-        EXPECT_EQ(join(u"select o_comment, a_city from ordertab inner join address on o_billid = a_id"_s),
-                  u"mineLindau"_s);
+    const auto list = [](TVakDbsExe &person) {
+        QStringList rows;
+        const QString sql = u"select o_comment, oi_matnr from ordertab inner join orderitem on o_id = oi_oid"_s;
+        for (const OpenQuery query(person, person.CreateAbfrageSqlString(sql, {}, {})); !person.IsEof(query);
+             person.NextRecord(query))
+            rows << person.GetFieldValueByIndex(query, 0) + person.GetFieldValueByIndex(query, 1);
+        rows.sort();
+        return rows.join(u' ');
     };
-    std::optional<ReadOnlyFolder> protection(std::in_place, catalogue.folder.Native());
-    database.SetConnected(true);
-    EXPECT_EQ(list(database, notes, {u"N_TITEL"_s}), allNotes);
-    EXPECT_EQ(list(database, quotations, {u"O_COMMENT"_s}), u"call back, mine, other"_s);
-    EXPECT_EQ(list(database, baskets, {u"B_USER"_s, u"B_PARTNO"_s}), ownBasket);
-    EXPECT_EQ(list(database, addresses, {u"A_CITY"_s}), u"Lindau, Wangen"_s);
+    const auto addPart = [&](TVakDbsExe &person, const QString &id, const QString &part) {
+        person.InsertRecord(items, {{u"OI_OID"_s, id}, {u"OI_MATNR"_s, part}}, nullptr);
+    };
+    const auto quote = [&](TVakDbsExe &person, const QString &id) {
+        DbTransaction transaction(person);
+        HoldRows(person, quotations, {u"O_ID"_s}, {u"A"_s});
+        person.InsertRecord(quotations, {{u"O_ID"_s, id}, {u"O_COMMENT"_s, id}}, nullptr);
+        addPart(person, id, u"1"_s);
+        transaction.Commit();
+    };
+    const auto comment = [&](const QString &id, const QString &text) {
+        database.UpdateRecord(quotations, {u"O_ID"_s}, {id}, {{u"O_COMMENT"_s, text}}, nullptr);
+    };
+    work(colleague, [&] { quote(colleague, u"A"_s); });
 
-    // He has it open when he may write again. Baskets and quotations lie in different files there.
-    const auto writeNothing = [&] { database.DeleteRecords(baskets, {u"B_USER"_s}, {u"none"_s}); };
-    writeNothing();
+    ScriptedUser user;
+    std::optional<ReadOnlyFolder> protection(std::in_place, catalogue.folder.Native());
+    if (!*protection)
+        GTEST_SKIP() << "mounting is not allowed here";
+    work(database, [&] {
+        database.InsertRecord(baskets, {{u"B_USER"_s, u"me"_s}}, nullptr); // of which nobody needs to be told
+        for (const auto &change : {std::function([&] { comment(u"A"_s, u"x"_s); }),
+                                   std::function([&] { database.DeleteRecords(quotations, {u"O_ID"_s}, {u"A"_s}); })})
+            EXPECT_TRUE(ErrorText(change).contains(u"schreibgeschützt"_s));
+        user.Expect(u"Nur Sie sehen es"_s); // once, and after the transaction
+        quote(database, u"B"_s);
+        quote(database, u"C"_s);
+        comment(u"B"_s, u"b"_s);
+        database.DeleteRecords(quotations, {u"O_ID"_s}, {u"C"_s});
+        database.DeleteRecords(items, {u"OI_OID"_s}, {u"C"_s});
+        EXPECT_EQ(list(database), u"A1 b1"_s);
+        TVakDbsDataBase &backend = *database.GetVakDbsDataBase();
+        EXPECT_TRUE(backend.IsPrivate(quotations));
+        EXPECT_TRUE(backend.IsPrivate(quotations, u"O_ID"_s, u"B"_s));
+        EXPECT_FALSE(backend.IsPrivate(quotations, u"O_ID"_s, u"A"_s));
+    });
     protection.reset();
-    QTest::qWait(1000); // until his own file is let go
-    reader.Expect(u"Sollen alle sehen"_s, mbYes);
-    reader.Expect(u"\r\n1-"_s); // the number of his version
-    EXPECT_EQ(list(database, baskets, {u"B_USER"_s, u"B_PARTNO"_s}), ownBasket);
-    writeNothing();
-    expectAll(database);
-    database.SetConnected(false);
-    work(colleague, [&] { expectAll(colleague); });
+
+    // From now on he may write. What he has entered for himself stays so.
+    work(database, [&] {
+        EXPECT_FALSE(database.GetVakDbsDataBase()->IsPrivate(quotations));
+        quote(database, u"D"_s);
+        comment(u"A"_s, u"a"_s);
+        comment(u"B"_s, u"bb"_s);
+        addPart(database, u"A"_s, u"2"_s);
+        addPart(database, u"B"_s, u"2"_s);
+        EXPECT_EQ(list(database), u"D1 a1 a2 bb1 bb2"_s);
+        EXPECT_EQ(database.GetTableRecordCount(baskets), 1);
+    });
+    work(colleague, [&] {
+        EXPECT_EQ(list(colleague), u"D1 a1 a2"_s);
+        EXPECT_EQ(colleague.GetTableRecordCount(items), 3);
+        EXPECT_EQ(colleague.GetTableRecordCount(baskets), 0);
+    });
+    work(database, [&] {
+        database.DeleteAllRecords(quotations);
+        EXPECT_EQ(database.GetTableRecordCount(quotations), 0);
+    });
+    work(colleague, [&] { EXPECT_EQ(colleague.GetTableRecordCount(quotations), 0); });
 }
 
 // Copies of a catalogue in one folder, with notes whose titles are single letters.
@@ -964,7 +903,7 @@ private:
     StoredTempDir m_folder;
 };
 
-// What a reader enters, changes and deletes is so in all copies, in whatever order he uses them.
+// In whatever order he uses them.
 TEST(H2Backend, ShowsWhatAReaderEnteredInAllCopies)
 {
     Editions editions;
@@ -972,66 +911,38 @@ TEST(H2Backend, ShowsWhatAReaderEnteredInAllCopies)
     editions.Open(u"pumps"_s, Editions::Enter(u"x"_s));
     editions.Add(u"cranes"_s);
     ScriptedUser user;
-    std::optional<ReadOnlyFolder> protection(std::in_place, editions.Native());
-    if (!*protection)
-        GTEST_SKIP() << "mounting is not allowed here";
-    const QString baskets = u"BESTELL"_s, question = u"Sollen alle sehen"_s, told = u"sehen nur Sie"_s;
-    const auto order = [&](const QString &part) {
-        return [=](TVakDbsExe &reader) {
-            reader.DeleteRecords(baskets, {u"B_LFDNR"_s}, {u"1"_s});
-            reader.InsertRecord(baskets, {{u"B_USER"_s, u"me"_s}, {u"B_LFDNR"_s, u"1"_s}, {u"B_PARTNO"_s, part}},
-                                nullptr);
-        };
-    };
-    user.Expect(told);
-    EXPECT_EQ(editions.Open(u"pumps"_s, Editions::Enter(u"abc"_s)), u"abcx"_s);
-    editions.Open(u"pumps"_s, order(u"1"_s));
-    EXPECT_EQ(editions.Open(u"cranes"_s), u"abc"_s);
-    user.Expect(told);
-    EXPECT_EQ(editions.Open(u"cranes"_s,
-                            [&](TVakDbsExe &reader) {
-                                reader.DeleteRecords(notes, {u"N_KVARI"_s}, {u"b"_s});
-                                reader.UpdateRecord(notes, {u"N_KVARI"_s}, {u"c"_s}, {{u"N_TITEL"_s, u"C"_s}}, nullptr);
-                                order(u"2"_s)(reader);
-                            }),
-              u"Ca"_s);
-    user.Expect(told);
-    EXPECT_EQ(editions.Open(u"pumps"_s,
-                            [&](TVakDbsExe &reader) {
-                                EXPECT_TRUE(reader.RecordExists(baskets, {u"B_PARTNO"_s}, {u"2"_s}));
-                                EXPECT_EQ(reader.GetTableRecordCount(baskets), 1);
-                                reader.UpdateRecord(notes, {u"N_KVARI"_s}, {u"c"_s}, {{u"N_TITEL"_s, u"c"_s}}, nullptr);
-                                reader.DeleteRecords(notes, {u"N_KVARI"_s}, {u"x"_s});
-                            }),
-              u"ac"_s);
-    EXPECT_EQ(editions.Open(u"cranes"_s), u"ac"_s) << "changed back";
-
-    // Where he may write he sees what the others see, and decides what they get of his. A No holds there.
-    protection.reset();
-    for (const TMsgDlgBtn answer : {mbCancel, mbNo}) {
-        user.Expect(question, answer);
-        EXPECT_EQ(editions.Open(u"pumps"_s), u"x"_s);
+    {
+        const ReadOnlyFolder protection(editions.Native());
+        if (!protection)
+            GTEST_SKIP() << "mounting is not allowed here";
+        for (const auto &[copy, entered, seen] :
+             {std::tuple(u"pumps"_s, u"ab"_s, u"abx"_s), {u"cranes"_s, u"c"_s, u"abc"_s}}) {
+            user.Expect(u"Nur Sie sehen es"_s);
+            EXPECT_EQ(editions.Open(copy, Editions::Enter(entered)), seen);
+        }
     }
-    EXPECT_EQ(editions.Open(u"pumps"_s, Editions::Enter(u"y"_s)), u"xy"_s);
-    user.Expect(question, mbYes);
     EXPECT_EQ(
-        editions.Open(u"cranes"_s, [](TVakDbsExe &person) { person.DeleteRecords(notes, {u"N_KVARI"_s}, {u"a"_s}); }),
-        u"c"_s);
-    EXPECT_EQ(editions.Open(u"cranes"_s), u"c"_s) << "deleted for all";
-    EXPECT_EQ(editions.Open(u"pumps"_s), u"xy"_s);
-    protection.emplace(editions.Native());
-    EXPECT_EQ(editions.Open(u"pumps"_s), u"acy"_s);
-    user.Expect(told);
-    editions.Open(u"pumps"_s, [](TVakDbsExe &reader) { reader.DeleteRecords(notes, {u"N_KVARI"_s}, {u"c"_s}); });
-    EXPECT_EQ(editions.Open(u"cranes"_s), QString()) << "where he had given it";
+        editions.Open(u"pumps"_s, [](TVakDbsExe &person) { person.DeleteRecords(notes, {u"N_KVARI"_s}, {u"a"_s}); }),
+        u"bcx"_s);
+    EXPECT_EQ(editions.Open(u"cranes"_s), u"bc"_s);
+}
 
-    // Another copy that takes the place of one lacks what he gave to that.
-    protection.reset();
-    EXPECT_EQ(editions.Open(u"cranes"_s), u"c"_s);
-    editions.Rename(u"cranes"_s, u"former"_s);
-    editions.Add(u"cranes"_s);
-    user.Expect(question, mbYes);
-    EXPECT_EQ(editions.Open(u"cranes"_s), u"a"_s);
+// A catalogue can lack a table until somebody needs it.
+TEST(H2Backend, TakesWhatAReaderIsTheFirstToEnter)
+{
+    Editions editions;
+    editions.Add(u"pumps"_s);
+    TJDBCConnection(u"jdbc:h2:split:"_s + editions.Native(u"pumps/Data/TSLocal"_s), u"cv"_s, u"qz"_s)
+        .Execute(u"drop table NOTIZ"_s);
+    ScriptedUser user;
+    {
+        const ReadOnlyFolder protection(editions.Native());
+        if (!protection)
+            GTEST_SKIP() << "mounting is not allowed here";
+        user.Expect(u"Nur Sie sehen es"_s);
+        EXPECT_EQ(editions.Open(u"pumps"_s, Editions::Enter(u"a"_s)), u"a"_s);
+    }
+    EXPECT_EQ(editions.Open(u"pumps"_s, Editions::Enter(u"b"_s)), u"ab"_s);
 }
 
 // Whoever may write takes over what was entered in another edition: in a medium without entries, and whenever he wants.
@@ -1039,12 +950,23 @@ TEST(H2Backend, AddsWhatWasEnteredInAnotherEdition)
 {
     Editions editions;
     editions.GetConfig().WriteBool(u"VIEWER\\CD-Start"_s, true); // media
-    for (const QString &name : {u"2025"_s, u"2026"_s, u"2027"_s})
+    for (const QString &name : {u"2025"_s, u"2026"_s, u"2027"_s}) {
+        editions.GetConfig().Write(Settings::mediumDataTime, name + u"0101T000000000"_s);
         editions.Add(name);
+    }
     editions.Open(u"2025"_s, Editions::Enter(u"x"_s, u"c"_s)); // with the number of another note
     ScriptedUser user;
     user.Enter({});
     EXPECT_EQ(editions.Open(u"2026"_s, Editions::Enter(u"abc"_s)), u"abc"_s);
+    const QString formerEntries = editions.Path(u"2025\\Entries\\TSLocal.mv.db"_s);
+    const FileStamp stamp = FileStamp::Of(formerEntries);
+    editions.Open(u"2025"_s, [](TVakDbsExe &person) {
+        DbTransaction transaction(person);
+        person.InsertRecord(u"BESTELL"_s, {{u"B_USER"_s, u"me"_s}}, nullptr);
+        transaction.Commit();
+    });
+    EXPECT_EQ(FileStamp::Of(formerEntries), stamp) << "a basket is nobody else's business";
+    editions.Open(u"2025"_s, [](TVakDbsExe &person) { person.DeleteRecords(notes, {u"N_KVARI"_s}, {u"none"_s}); });
     if (const ReadOnlyFolder protection(editions.Native()); protection) {
         EXPECT_EQ(editions.Open(u"2027"_s), QString());
     }
@@ -1061,8 +983,10 @@ TEST(H2Backend, AddsWhatWasEnteredInAnotherEdition)
     const auto add = [&](const QString &name) {
         return [&, name](TVakDbsExe &person) {
             const QString file = UniExtractFileName(editions.GetConfig().GetMainConfigFile());
-            EXPECT_TRUE(person.GetVakDbsDataBase()->AddEntries(editions.Path(name + u'\\' + file)));
-            EXPECT_FALSE(person.GetVakDbsDataBase()->AddEntries(editions.Path(name + u'\\' + file)));
+            QStringList different;
+            EXPECT_TRUE(person.GetVakDbsDataBase()->AddEntries(editions.Path(name + u'\\' + file), &different));
+            EXPECT_FALSE(person.GetVakDbsDataBase()->AddEntries(editions.Path(name + u'\\' + file), &different));
+            EXPECT_EQ(different, QStringList());
         };
     };
     EXPECT_EQ(editions.Open(u"2027"_s, add(u"2026"_s)), u"abcd"_s);
@@ -1070,10 +994,40 @@ TEST(H2Backend, AddsWhatWasEnteredInAnotherEdition)
     EXPECT_EQ(editions.Open(u"2026"_s,
                             [&](TVakDbsExe &person) {
                                 const QString itself = person.GetConfig().GetMainConfigFile();
-                                EXPECT_FALSE(person.GetVakDbsDataBase()->AddEntries(itself));
+                                EXPECT_FALSE(person.GetVakDbsDataBase()->AddEntries(itself, nullptr));
                             }),
               u"abcd"_s);
     EXPECT_FALSE(QFile::exists(written));
+
+    // What was corrected there is named, and comes when somebody wants it.
+    const QString addresses = u"SBADR"_s;
+    const auto enter = [&](const QString &city) {
+        return [&, city](TVakDbsExe &person) {
+            person.DeleteAllRecords(addresses);
+            person.InsertRecord(addresses, {{u"A_ID"_s, u"1"_s}, {u"A_NAME"_s, u"Huber"_s}, {u"A_CITY"_s, city}},
+                                nullptr);
+        };
+    };
+    editions.Open(u"2026"_s, enter(u"Lindau"_s));
+    editions.Open(u"2027"_s, enter(u"Isny"_s));
+    editions.Open(u"2027"_s, [&](TVakDbsExe &person) {
+        const QString file = editions.Path(u"2026\\"_s + UniExtractFileName(editions.GetConfig().GetMainConfigFile()));
+        const auto isThere = [&](const QString &city) { return person.RecordExists(addresses, {u"A_CITY"_s}, {city}); };
+        QStringList different;
+        EXPECT_FALSE(person.GetVakDbsDataBase()->AddEntries(file, &different));
+        EXPECT_EQ(different, QStringList(u"Huber"_s));
+        EXPECT_TRUE(isThere(u"Isny"_s));
+        EXPECT_TRUE(person.GetVakDbsDataBase()->AddEntries(file, nullptr));
+        EXPECT_TRUE(isThere(u"Lindau"_s));
+        EXPECT_EQ(person.GetTableRecordCount(addresses), 1);
+    });
+
+    // A stranger's medium can name a folder of whoever opens it. That does not come onto the medium.
+    editions.Copy(u"2026\\Entries"_s, u"private"_s);
+    editions.GetConfig().WriteString(settings + u"Verzeichnis\\Local"_s, editions.Path(u"private"_s));
+    editions.Add(u"2028"_s);
+    editions.Open(u"2028"_s, Editions::Enter(u"z"_s));
+    EXPECT_FALSE(QFile::exists(editions.Native(u"2028/Entries"_s)));
 }
 
 // Wearing parts are ordered again and again.

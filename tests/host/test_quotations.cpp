@@ -212,24 +212,14 @@ TEST(Quotations, KeepTheCustomerWhomAColleagueDeletesMeanwhile)
     SetOrderAddress(order, akBill, second);
     SetOrderAddress(order, akDeliver, first);
     colleague.Delete(second.id);
-    first.texts.SetField(afKndID, u"4712"_s);
-    colleague.Save(first);
     SaveQuotation(catalogue.database, order, osQuote);
-    const Companies companies(catalogue.database);
-    ASSERT_TRUE(companies.Find(second.id));
-    EXPECT_EQ(companies.Find(second.id)->texts.GetField(afCity), second.texts.GetField(afCity));
-    EXPECT_EQ(companies.Find(second.id)->texts.GetField(afKndID), u"4712"_s) << "which is that of all its addresses";
-
-    // Where people have files of their own, either row can be another one by now, or missing.
+    EXPECT_FALSE(Companies(catalogue.database).Find(second.id)) << "nobody is put back";
     const auto print = [&](const QString &name) {
         TVakOrderData printed;
         printed.Load(order.GetId(), catalogue.config, catalogue.database);
         QString field;
         return printed.GetValue(0, 0, name, catalogue.config, field);
     };
-    catalogue.database.UpdateRecord(u"ADDRESS"_s, {u"A_ID"_s}, {second.id}, {{u"A_UID"_s, u"K2"_s}}, nullptr);
-    EXPECT_EQ(print(u"Bill.City"_s) + print(u"Bill.UserName"_s), second.texts.GetField(afCity) + u"Karin Aigner"_s);
-    catalogue.database.DeleteRecords(u"ADDRESS"_s, {u"A_ID"_s}, {second.id});
     EXPECT_EQ(print(u"Bill.City"_s) + print(u"Bill.Company"_s),
               second.texts.GetField(afCity) + second.texts.GetField(afName));
 }
