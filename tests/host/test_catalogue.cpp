@@ -338,14 +338,13 @@ TEST(Viewer, KeepsTheBasketAndPrintsTheOrder)
     EXPECT_TRUE(order.output.contains(u"\nQuantity in the basket: 4 before, now 5\nok\nok\nok\n\nok\n"_s) &&
                 order.output.contains(u"Total before tax: 22.80 EUR"_s))
         << qPrintable(order.output);
-    RunProgram({},
-               u"trigger File \"Addresses for orders...\"\nclick miDelete\nselect Kinds Sender\nclick miDelete\n"
-               "click btnOk\n"_s,
+    RunProgram({}, u"trigger File \"Addresses for orders...\"\nselect Kinds Sender\nclick miDelete\nclick btnOk\n"_s,
                data.path());
     const ProgramRun later = RunProgram(
         {}, u"trigger File Basket...\nget Subject\nget Basket\nclick Print\nget lblPage\nget lblNote\n"_s, data.path());
     EXPECT_EQ(later.output, u"ok\nSpring\nok\n1020300\tFuel filter\t3\tPlease by noon\t7.60 EUR\t22.80 EUR\nok\nok\n"
-                            "1 / 1\nok\nRecipient and sender are missing here.\nok\n"_s);
+                            "1 / 1\nok\nThe sender or the recipient is missing here. You can enter both in the File "
+                            "menu, \"Addresses for orders\".\nok\n"_s);
 }
 
 TEST(Viewer, AsksBeforeItOrdersWhatDoesNotFitTheOpenMachine)

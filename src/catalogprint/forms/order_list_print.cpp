@@ -130,7 +130,9 @@ void PrintOrderList(TVakForm &owner, const QString &orderKey, bool asOrder, cons
     if (printed && !data.CutTexts.isEmpty())
         TellCutTexts(*layout, data.CutTexts);
     if (!data.HasOwnAddress())
-        engine.PreviewNote = TranslateText(u"!!Hier fehlen Empfänger und Absender."_s);
+        engine.PreviewNote =
+            TranslateText(u"!!Hier fehlt der Absender oder der Empfänger. Eintragen können Sie beide im Menü Datei, "
+                          "\"Adressen für Bestellungen\"."_s);
     if (printed)
         engine.Preview(true);
 }

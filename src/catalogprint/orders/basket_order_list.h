@@ -20,7 +20,7 @@ public:
     TBestellTypen GetOrderTypes() const override;
     bool HasOwnAddress() const override
     {
-        return !m_addresses[akSupplier].IsEmpty() || !m_addresses[akBuyer].IsEmpty();
+        return !m_addresses[akBuyer].IsEmpty() && (IsQuote() || !m_addresses[akSupplier].IsEmpty());
     }
     QStringList GetFieldGroups(int fieldKind) const override;
     QStringList GetGroupFields(const QString &group, int fieldKind) const override;

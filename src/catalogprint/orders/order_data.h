@@ -17,7 +17,7 @@ public:
     bool IsOrderFinal() const { return m_order.IsOrdered(); }
     bool HasOwnAddress() const
     {
-        return !m_order.GetSupplierAddress().isEmpty() || !m_order.GetDealerAddress().isEmpty();
+        return !m_order.GetDealerAddress().isEmpty() && (Kind == osQuote || !m_order.GetSupplierAddress().isEmpty());
     }
     int GetItemCount() const { return int(m_items[Kind].size()); }
     int GetAddChargeCount() const { return m_order.Charges.Count(); }

@@ -31,7 +31,7 @@ public:
     virtual bool IsRequest() const = 0;
     virtual int GetOrderType() const = 0; // one of GetOrderTypes; -1 when none applies
     virtual TBestellTypen GetOrderTypes() const = 0;
-    virtual bool HasOwnAddress() const = 0; // of who orders, or of who is to deliver
+    virtual bool HasOwnAddress() const = 0; // of who orders and, but for quotations, of who is to deliver
     virtual QString GetDealerLogoFile() const { return {}; }
 
     // fieldKind is 2 in the table of additional charges, else 0.
