@@ -156,15 +156,8 @@ void BasketForm::Quote(OrderSide side)
     m_grid->EndEditing();
     if (!EnsureOrderTables(GetConfig(), GetDbs()))
         return;
-    TOrder order = NewQuotation(GetDbs());
-    // A comment can be shorter than a subject. The whole text stands where there is no limit.
-    const QString subject = m_subject->text();
-    const int maxLength = GetFieldLength(GetConfig(), u"ORDERTAB"_s, u"O_COMMENT"_s);
-    order.GetRecord().SetValue(u"O_COMMENT"_s, subject.left(maxLength));
-    if (subject.size() > maxLength)
-        order.Details.SetValue(u"AdditionalComments"_s, subject);
-    QuotationForm form(this, std::move(order), side, m_basket);
-    form.TakeBasket();
+    QuotationForm form(this, NewQuotation(GetDbs()), side, m_basket);
+    form.TakeBasket(m_subject->text());
     form.ShowModal();
     if (form.IsSaved())
         accept(); // the basket is empty now

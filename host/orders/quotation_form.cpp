@@ -173,7 +173,8 @@ QWidget *QuotationForm::MakeItemPage()
     for (const int column : {nameColumn, remarkColumn})
         m_items->horizontalHeader()->setSectionResizeMode(column, QHeaderView::Stretch);
     auto *commands = new GridCommands(*m_items);
-    m_takeBasket = commands->Add(u"TakeBasket"_s, u"!!Warenkorb übernehmen"_s, [this] { TakeBasket(); });
+    m_takeBasket = commands->Add(u"TakeBasket"_s, u"!!Warenkorb übernehmen"_s,
+                                 [this] { TakeBasket(m_basket.GetHeader().subject); });
     m_items->SetRowCommands({commands->Add(
         u"RemoveItem"_s, u"!!Entfernen"_s, [this] { RemoveItem(); }, Qt::CTRL | Qt::Key_Delete)});
     return NewPage(m_items, commands);
@@ -295,9 +296,15 @@ void QuotationForm::RemoveItem()
     ShowOrder();
 }
 
-void QuotationForm::TakeBasket()
+void QuotationForm::TakeBasket(const QString &subject)
 {
     AddBasket(m_order, m_side, m_basket.GetContents(), GetDbs());
+    if (m_comment->text().isEmpty()) {
+        m_comment->setText(subject);
+        FieldEdit &terms = *m_terms.at(u"AdditionalComments"_s);
+        if (m_comment->text() != subject && terms.GetValue().isEmpty()) // there the whole text has room
+            terms.SetValue(subject);
+    }
     m_basketTaken = true;
     ShowOrder();
 }

@@ -18,8 +18,8 @@ public:
     // The basket lives longer.
     QuotationForm(QObject *owner, TOrder order, OrderSide side, Basket &basket);
 
-    // Adds what is in the basket, which is emptied when this is saved.
-    void TakeBasket();
+    // Adds what is in the basket, which is emptied when this is saved. The subject fills an empty comment.
+    void TakeBasket(const QString &subject);
     bool IsSaved() const { return !m_savedState.isEmpty(); }
 
 protected:

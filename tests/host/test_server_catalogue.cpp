@@ -81,16 +81,18 @@ TEST(SavedQuotation, LeavesTheBasketWhenItsPartsAreTakenOutAgain)
     SampleCatalogue sample;
     sample.database.SetConnected(false);
     const QString order = u"set Edit_M_MATNR %1\nclick ButtonStart\nselect TreeView %1\nclick btnOrder\n"_s;
-    EXPECT_EQ(Answers({sample.folder.Native(u"catalogue.cvk"_s)},
-                      u"select PageControl Search\n"_s + order.arg(u"1020300"_s) +
-                          u"click Quote\nclick ChooseBill\nselect Addresses \"Industriering 7\"\nclick btnOk\n"
-                          "click btnOk\n"_s +
-                          order.arg(u"1020400"_s) + u"click btnSchliessen\n"_s +
-                          u"trigger File \"Quotations and orders...\"\n"
-                          "select Quotations \"Lohnunternehmen Bachmann KG\"\nclick Open\n"
-                          "click TakeBasket\nselect Items 1020400\nclick RemoveItem\nclick btnOk\n"
-                          "click btnSchliessen\nsql select count(*) from BESTELL\n"_s),
-              (QStringList{u"COUNT(*)"_s, u"1"_s}));
+    EXPECT_EQ(
+        Answers(
+            {sample.folder.Native(u"catalogue.cvk"_s)},
+            u"select PageControl Search\n"_s + order.arg(u"1020300"_s) +
+                u"click Quote\nclick ChooseBill\nselect Addresses \"Industriering 7\"\nclick btnOk\n"
+                "click btnOk\n"_s +
+                order.arg(u"1020400"_s) + u"set Subject Spring\nclick btnSchliessen\n"_s +
+                u"trigger File \"Quotations and orders...\"\n"
+                "select Quotations \"Lohnunternehmen Bachmann KG\"\nclick Open\n"
+                "click TakeBasket\nget Comment\nset Comment \"\"\nselect Items 1020400\nclick RemoveItem\nclick btnOk\n"
+                "click btnSchliessen\nsql select count(*) from BESTELL\n"_s),
+        (QStringList{u"Spring"_s, u"COUNT(*)"_s, u"1"_s}));
 }
 
 // By these, what people have entered and the updates find the next edition.
