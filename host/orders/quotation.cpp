@@ -297,16 +297,6 @@ TOrder GetOrderOf(TVakDbs &database, const TOrder &quotation)
     return order;
 }
 
-void DropDeletedAddresses(TOrder &order, const Companies &companies)
-{
-    const CompanyAddress *bill = companies.Find(GetOrderAddress(order, akBill).id);
-    const bool isDeliveryKnown = companies.Find(GetOrderAddress(order, akDeliver).id);
-    if (!bill)
-        SetOrderAddress(order, akBill, {});
-    if (!bill || !isDeliveryKnown)
-        SetOrderAddress(order, akDeliver, bill ? *bill : CompanyAddress());
-}
-
 QStringList GetPartsWithoutPrice(const TOrder &order, OrderSide side)
 {
     QStringList parts;

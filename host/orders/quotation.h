@@ -17,9 +17,6 @@ bool IsTaxRateKnown(const TOrder &order, TVakConfig &config);
 // other. A new one has the parts at the prices of the catalogue, the customer and the comment, not what was agreed.
 TOrder GetOrderOf(TVakDbs &database, const TOrder &quotation);
 
-// Customers can be deleted while an order that is not stored yet names them.
-void DropDeletedAddresses(TOrder &order, const Companies &companies);
-
 // Number and text of those that the total leaves out.
 QStringList GetPartsWithoutPrice(const TOrder &order, OrderSide side);
 

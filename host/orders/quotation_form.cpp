@@ -314,10 +314,8 @@ void QuotationForm::ChooseAddress(AdressKind kind)
     const CompanyAddress former = GetOrderAddress(m_order, kind);
     CompaniesForm form(this, kind == akDeliver ? former.company : QString());
     form.SelectAddress(former.id);
-    if (!form.ShowModal()) { // they may have been edited there, or deleted
-        DropDeletedAddresses(m_order, Companies(GetDbs()));
-        return ShowAddresses();
-    }
+    if (!form.ShowModal())
+        return ShowAddresses(); // they may have been edited there
     const CompanyAddress address = *form.GetSelected();
     SetOrderAddress(m_order, kind, address);
     // Goods go where the bill goes, until somebody says otherwise.
@@ -377,13 +375,7 @@ void QuotationForm::showEvent(QShowEvent *event)
 bool QuotationForm::Save(bool toPrint)
 {
     TakeFields();
-    const Companies companies(GetDbs());
-    const auto isKnown = [&](AdressKind kind) {
-        const QString id = GetOrderAddress(m_order, kind).id;
-        return id.isEmpty() || companies.Find(id);
-    };
-    const bool isSaved = GetOrderState(m_order) == m_savedState && isKnown(akBill) && isKnown(akDeliver) &&
-                         !TakesOwnAddress(m_order, GetConfig(), akSupplier) &&
+    const bool isSaved = GetOrderState(m_order) == m_savedState && !TakesOwnAddress(m_order, GetConfig(), akSupplier) &&
                          !TakesOwnAddress(m_order, GetConfig(), akBuyer);
     if (GetDeliveryKind(m_order, m_side) == akDeliver && GetOrderAddress(m_order, akBill).id.isEmpty())
         throw CVException(TranslateText(u"!!Bitte wählen Sie den Kunden."_s));

@@ -186,22 +186,6 @@ TEST(Quotations, NameCustomersThatStay)
     EXPECT_TRUE(later.Find(second.id));
 }
 
-TEST(Quotations, NameNobodyWhoWasDeletedMeanwhile)
-{
-    SampleCatalogue catalogue;
-    Companies companies(catalogue.database);
-    TOrder order = NewQuotation(catalogue.database);
-    SetOrderAddress(order, akBill, *companies.Find(u"K1-1"_s));
-    SetOrderAddress(order, akDeliver, *companies.Find(u"K1-2"_s));
-    companies.Delete(u"K1-2"_s);
-    DropDeletedAddresses(order, companies);
-    EXPECT_EQ(GetOrderAddress(order, akDeliver).id, u"K1-1"_s);
-    companies.Delete(u"K1-1"_s);
-    DropDeletedAddresses(order, companies);
-    EXPECT_EQ(GetOrderAddress(order, akBill).id, QString());
-    EXPECT_EQ(GetOrderAddress(order, akDeliver).id, QString());
-}
-
 TEST(Quotations, KeepTheCustomerWhomAColleagueDeletesMeanwhile)
 {
     SampleCatalogue catalogue;
