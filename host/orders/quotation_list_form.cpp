@@ -16,7 +16,14 @@ QuotationListForm::QuotationListForm(QObject *owner) : TVakForm(owner), m_basket
     m_grid->setObjectName(u"Quotations"_s);
     const auto value = [this](int row, const QString &field) { return m_orders.GetRecord(row).Value(field); };
     const auto customer = [=, this](int row) {
-        return m_customers.value(value(row, u"O_BILLID"_s), m_customers.value(value(row, u"O_UID"_s)));
+        const QString address = value(row, u"O_BILLID"_s), id = value(row, u"O_ID"_s);
+        if (!m_customers.contains(address) && !m_customers.contains(id)) { // as he was saved with it
+            TOrder order;
+            order.LoadFromRecord(GetDbs(), m_orders.GetRecord(row), true);
+            order.LoadAddresses(GetDbs());
+            m_customers.insert(id, GetAddressName(order.Addresses[akBill]));
+        }
+        return m_customers.value(address, m_customers.value(id));
     };
     m_grid->SetColumns({{{u"!!Nummer"_s, 10}, [=](int row) { return value(row, u"O_DISPID"_s); }},
                         {{u"!!Kunde"_s, 36}, customer},
@@ -49,8 +56,6 @@ void QuotationListForm::ShowQuotations()
 {
     m_customers.clear();
     const Companies companies(GetDbs());
-    for (const CompanyAddress &address : companies.GetAddresses()) // for orders whose own one is gone
-        m_customers.insert(address.company, GetAddressName(address.texts));
     for (const CompanyAddress &address : companies.GetAddresses())
         m_customers.insert(address.id, GetAddressName(address.texts));
     const int row = m_grid->GetSelectedRow();
