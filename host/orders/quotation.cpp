@@ -169,8 +169,7 @@ bool MergeOthersChanges(TVakDbs &database, TOrder &order, const EOthersChanges::
             lines << DescribeChange(name, stored);
     }
     if (stored.IsOrdered() && !order.IsOrdered()) // nobody orders the same twice without knowing
-        lines
-            << TranslateText(u"!!Dieses Angebot hat inzwischen %1 bestellt."_s).arg(stored.GetFieldText(u"O_OFUSER"_s));
+        lines << TranslateText(u"!!Dieses Angebot hat inzwischen %1 bestellt."_s).arg(stored.GetCUser());
     EOthersChanges::RequireAnswer(lines, answer);
 
     const auto isMine = [&](const QString &name) { return merged.value(name) == mine.value(name); };

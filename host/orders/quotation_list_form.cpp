@@ -2,6 +2,7 @@
 
 #include "host/orders/quotation_form.h"
 
+#include "base/system_environment.h"
 #include "base/translation.h"
 #include "catalogprint/orders/simple_basket.h"
 #include "ui/data_grid.h"
@@ -73,8 +74,11 @@ void QuotationListForm::Open(bool toOrder)
     TOrder order;
     if (!order.LoadById(GetDbs(), m_orders.GetRecord(m_grid->GetSelectedRow()).Value(u"O_ID"_s)))
         throw CVException(TranslateText(u"!!Der Datensatz wurde inzwischen gelöscht"_s));
-    if (toOrder && !order.IsOrdered())
+    if (toOrder && !order.IsOrdered()) {
         order = GetOrderOf(GetDbs(), order);
+        if (const QString user = order.GetCUser(); user != GetLoginUserName(false)) // his order goes on here
+            ShowInfoMessage(TranslateText(u"!!Dieses Angebot hat inzwischen %1 bestellt."_s).arg(user));
+    }
     const OrderSide side = toOrder || (order.IsOrdered() && !order.IsQuoted()) ? osOrder : osQuote;
     order.Basket.TranslateNames(GetDbs());
     QuotationForm(this, std::move(order), side, m_basket).ShowModal();
