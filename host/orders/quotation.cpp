@@ -336,16 +336,37 @@ OrderState GetOrderState(const TOrder &order)
     return state;
 }
 
-bool TakesOwnAddress(const TOrder &order, TVakConfig &config, AdressKind kind)
+bool TakesOwnAddress(const TOrder &order, TVakDbs &database, AdressKind kind, bool alsoOrdered)
 {
-    const TVakBestAdress own = ReadDefaultAddress(config, kind);
+    TVakDbsDataBase &backend = *database.GetVakDbsDataBase();
+    if ((order.IsQuoted() || order.IsOrdered()) && backend.IsPrivate(orderTable) &&
+        !backend.IsPrivate(orderTable, u"O_ID"_s, order.GetId()))
+        return false; // the user may only read it
+    const TVakBestAdress own = ReadDefaultAddress(database.GetConfig(), kind);
     if (own.IsEmpty() || GetOrderAddress(order, kind).id.isEmpty())
         return !own.IsEmpty();
-    const bool isOwn = kind == akSupplier || order.GetCUser() == GetLoginUserName(false);
-    return isOwn && !order.IsOrdered() && !own.SameAddress(order.Loaded->Addresses[kind]);
+    return order.GetCUser() == GetLoginUserName(false) && (alsoOrdered || !order.IsOrdered()) &&
+           !own.SameAddress(order.Loaded->Addresses[kind]);
 }
 
-void SaveQuotation(TVakDbs &database, TOrder &order, OrderSide side, const EOthersChanges::Answer &answer)
+QStringList ListChangedAddresses(const TOrder &order, TVakDbs &database)
+{
+    QStringList changes;
+    for (const AdressKind kind : {akSupplier, akBuyer}) {
+        if (!TakesOwnAddress(order, database, kind, true))
+            continue;
+        const TVakBestAdress own = ReadDefaultAddress(database.GetConfig(), kind);
+        for (int field = 0; field < afAdressId; ++field) {
+            if (own.GetField(field) != order.Loaded->Addresses[kind].GetField(field))
+                changes << GetAdressKindCaption(kind, false) + u": "_s + GetAdressFieldCaption(field, {}) + u" \""_s +
+                               own.GetField(field) + u'"';
+        }
+    }
+    return changes;
+}
+
+void SaveQuotation(TVakDbs &database, TOrder &order, OrderSide side, const EOthersChanges::Answer &answer,
+                   bool withChangedAddresses)
 {
     TVakConfig &config = database.GetConfig();
     TOrder saved = order; // which stays as it is when that fails
@@ -355,12 +376,15 @@ void SaveQuotation(TVakDbs &database, TOrder &order, OrderSide side, const EOthe
     const bool isStored = !saved.GetId().isEmpty() && MergeOthersChanges(database, saved, answer);
     const bool isChanged = !saved.IsOn(side) || GetOrderState(saved) != GetOrderState(*saved.Loaded);
     Companies companies(database);
+    const bool hasCustomer = !saved.GetUserId().isEmpty(); // else the dealer orders for himself
+    const QString formerId = saved.GetDealerAddress();
     for (const AdressKind kind : {akSupplier, akBuyer}) { // only now: somebody else may have ordered it
-        if (TakesOwnAddress(saved, config, kind))
+        if (TakesOwnAddress(saved, database, kind, withChangedAddresses))
             SetOrderAddress(saved, kind, companies.FindOrAdd(ReadDefaultAddress(config, kind)));
     }
-    if (side == osOrder && saved.GetUserId().isEmpty()) { // the dealer orders for himself
-        for (const AdressKind kind : {akBill, akDeliver})
+    for (const AdressKind kind : {akBill, akDeliver}) {
+        const QString id = GetOrderAddress(saved, kind).id;
+        if (side == osOrder && (!hasCustomer || (!id.isEmpty() && id == formerId)))
             SetOrderAddress(saved, kind, GetOrderAddress(saved, akBuyer));
     }
     TVakRecord &row = saved.GetRecord();

@@ -25,13 +25,16 @@ QString NumberText(double number); // as people type it
 // all of it.
 using OrderState = QMap<QString, QString>;
 OrderState GetOrderState(const TOrder &order);
-// Whether saving brings in another address than it names: until it is ordered, it names its maker as he is now, and the
-// supplier of who saves it. Where none was entered yet, everybody brings his own.
-bool TakesOwnAddress(const TOrder &order, TVakConfig &config, AdressKind kind);
-// Gives a new one its number, and each the user's own addresses that it takes. A customer whom somebody has deleted
-// meanwhile is there again. What others have changed since it was loaded stays; raises EOthersChanges where both have
-// changed the same, until the answer knows it.
-void SaveQuotation(TVakDbs &database, TOrder &order, OrderSide side, const EOthersChanges::Answer &answer = {});
+// Whether saving brings in another address than it names: until it is ordered, it names its maker and his supplier as
+// they are now. Where none was entered yet, everybody brings his own.
+bool TakesOwnAddress(const TOrder &order, TVakDbs &database, AdressKind kind, bool alsoOrdered = false);
+// What its maker has corrected in these addresses since it was ordered, a line for each field.
+QStringList ListChangedAddresses(const TOrder &order, TVakDbs &database);
+// Gives a new one its number, and each the user's own addresses that it takes; what was ordered takes corrected ones
+// only when asked to. What others have changed since it was loaded stays; raises EOthersChanges where both have changed
+// the same, until the answer knows it.
+void SaveQuotation(TVakDbs &database, TOrder &order, OrderSide side, const EOthersChanges::Answer &answer = {},
+                   bool withChangedAddresses = false);
 // Raises CVException when somebody else has changed it since.
 void DeleteQuotation(TVakDbs &database, const TOrder &seen);
 

@@ -332,7 +332,7 @@ void QuotationForm::ShowAddresses()
     const AdressKind delivery = GetDeliveryKind(m_order, m_side);
     const TVakBestAdress &chosen = m_order.Addresses[delivery];
     // The dealer's own one is entered when the order is saved.
-    const bool isOwn = delivery == akBuyer && TakesOwnAddress(m_order, GetConfig(), akBuyer);
+    const bool isOwn = delivery == akBuyer && TakesOwnAddress(m_order, GetDbs(), akBuyer);
     m_addresses[akBill]->setText(GetAddressLine(m_order.Addresses[akBill]));
     m_addresses[akDeliver]->setText(GetAddressLine(isOwn ? ReadDefaultAddress(GetConfig(), akBuyer) : chosen));
     m_chooseDelivery->setEnabled(delivery == akDeliver);
@@ -375,8 +375,8 @@ void QuotationForm::showEvent(QShowEvent *event)
 bool QuotationForm::Save(bool toPrint)
 {
     TakeFields();
-    const bool isSaved = GetOrderState(m_order) == m_savedState && !TakesOwnAddress(m_order, GetConfig(), akSupplier) &&
-                         !TakesOwnAddress(m_order, GetConfig(), akBuyer);
+    const bool isSaved = GetOrderState(m_order) == m_savedState && !TakesOwnAddress(m_order, GetDbs(), akSupplier) &&
+                         !TakesOwnAddress(m_order, GetDbs(), akBuyer);
     if (GetDeliveryKind(m_order, m_side) == akDeliver && GetOrderAddress(m_order, akBill).id.isEmpty())
         throw CVException(TranslateText(u"!!Bitte wählen Sie den Kunden."_s));
     const QStringList parts = GetPartsWithoutPrice(m_order, m_side);
@@ -401,6 +401,15 @@ void QuotationForm::Print()
 {
     if (!Save(true))
         return;
+    // Only who has ordered knows whether it has gone out with the former ones.
+    const QStringList addresses = ListChangedAddresses(m_order, GetDbs());
+    if (!addresses.isEmpty() &&
+        MessageDialogWithLines(
+            TranslateText(u"!!Diese Bestellung hat noch frühere Adressen. Soll sie die neuen bekommen?"_s), addresses,
+            mtConfirmation, {mbYes, mbNo}, mbNo) == mbYes) {
+        SaveQuotation(GetDbs(), m_order, m_side, {}, true);
+        m_savedState = GetOrderState(m_order);
+    }
     ShowFields(); // with what others have changed
     PrintOrderList(*this, m_order.GetId(), m_side == osOrder, m_order.GetDispId());
 }

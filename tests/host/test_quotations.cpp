@@ -272,6 +272,14 @@ TEST(Quotations, NameTheirMakerAsHeIsNowUntilTheyAreOrdered)
     EXPECT_EQ(save(maker, osOrder, u"Am See 4"_s), u"Am See 4"_s) << "who orders gets the goods";
     EXPECT_EQ(order.GetBillId(), order.GetDealerAddress()) << "without a customer he orders for himself";
     EXPECT_EQ(save(maker, osOrder, u"Am See 5"_s), u"Am See 4"_s);
+    EXPECT_EQ(ListChangedAddresses(order, database), QStringList(u"Absender: Straße / Postfach \"Am See 5\""_s));
+    database.UpdateRecord(u"ORDERTAB"_s, {u"O_ID"_s}, {order.GetId()}, {{u"O_COMMENT"_s, u"a colleague's"_s}}, nullptr);
+    SaveQuotation(database, order, osOrder, {}, true);
+    EXPECT_EQ(order.GetFieldText(u"O_COMMENT"_s), u"a colleague's"_s);
+    EXPECT_TRUE(ListChangedAddresses(order, database).isEmpty());
+    EXPECT_EQ(Companies(database).Find(order.GetBillId())->texts.GetField(afStreet), u"Am See 5"_s);
+    save(u"colleague"_s, osOrder, u"Am See 6"_s);
+    EXPECT_TRUE(ListChangedAddresses(order, database).isEmpty()) << "only who orders knows what has gone out";
 }
 
 TEST(Quotations, StayAsTheCustomerHasThemWhenTheyAreOrdered)
@@ -304,6 +312,9 @@ TEST(Quotations, StayAsTheCustomerHasThemWhenTheyAreOrdered)
     order.Basket.GetItem(0).Details.SetValue(TBasketItem::Remark, u"netto"_s);
     SetOrderAddress(order, akBill, *Companies(database).Find(u"K2-1"_s));
     SaveQuotation(database, order, osOrder);
+    database.UpdateRecord(u"ORDERTAB"_s, {u"O_ID"_s}, {order.GetId()}, {{u"O_OFUSER"_s, u"who corrected it"_s}},
+                          nullptr);
+    order.LoadById(database, order.GetId());
     EXPECT_EQ(order.GetDispId(), quotation.GetDispId());
     QStringList exported;
     order.WriteExportRow(database, exported);
@@ -320,8 +331,7 @@ TEST(Quotations, StayAsTheCustomerHasThemWhenTheyAreOrdered)
     } catch (const EOthersChanges &e) {
         answer.lines = e.Lines;
     }
-    EXPECT_EQ(answer.lines,
-              QStringList(u"Dieses Angebot hat inzwischen %1 bestellt."_s.arg(order.GetFieldText(u"O_OFUSER"_s))));
+    EXPECT_EQ(answer.lines, QStringList(u"Dieses Angebot hat inzwischen %1 bestellt."_s.arg(order.GetCUser())));
     SaveQuotation(database, colleague, osOrder, answer);
     EXPECT_EQ(colleague.GetDetail(u"PaymentTerm"_s) + colleague.GetDetail(u"NamedPlace"_s), u"sofortLindau"_s);
     TVakRecords entries;
