@@ -420,6 +420,11 @@ TEST_F(UpdateCreator, PriceListsReachAllMediaThatWereMadeBeforeTheirRelease)
     EXPECT_EQ(releaseAgain(u"00005"_s), u"00008"_s) << "it has waited";
     EXPECT_EQ(releaseAgain(u"00008"_s), u"00010"_s) << "it was taken back";
     EXPECT_EQ(releaseAgain(u"00006"_s), u"00012"_s) << "an older one is sent, too";
+    updates.Items(0).Verfuegbar = false;
+    updates.Save();
+    updates.Items(0).Verfuegbar = true;
+    publish(second); // both in one go: the new prices must come last
+    EXPECT_TRUE(updates.Items(updates.Count() - 1).Zipdatei.startsWith("second"_L1));
 }
 
 // Who keeps a former medium would never get them, once the next one is the reference.

@@ -151,11 +151,14 @@ QStringList GetWithdrawalWarning(const TVakUpdateItem &update)
     return warning;
 }
 
-// Behind all that people can have.
+// Behind all that people can have, also those that are released just before it.
 void Release(TVakUpdates &updates, TVakUpdateItem &update, TVakDbs &database)
 {
     const int index = updates.IndexOfUpdNr(update.UpdNr);
-    if (!updates.IsNumberNew(index))
+    bool isLast = updates.IsNumberNew(index);
+    for (int i = index + 1; i < updates.Count(); ++i)
+        isLast &= updates.Items(i).ContentTime.isEmpty();
+    if (!isLast)
         updates.Renumber(index);
     update.ContentTime = ContentTime::Next(database);
     const QString list = updates.GetFolder() + u'\\' + update.Zipdatei;
