@@ -91,7 +91,11 @@ TEST(UpdateServer, KeepsTheUpdatesOfAnotherFolder)
     updates.Folder = dir.Path(u"updates"_s);
     others.Folder = dir.Path(u"others"_s);
     EXPECT_TRUE(publish(updates)) << "the server is empty";
-    EXPECT_TRUE(publish(updates));
+    updates.Add();
+    updates.Save();
+    EXPECT_TRUE(SendUpdate(updates, 1, config, report));
+    updates.Delete(1);
+    EXPECT_TRUE(publish(updates)) << "the last one brought nothing";
     updates.Delete(1);
     EXPECT_TRUE(publish(updates)) << "the last one was deleted";
     updates.Items(1).Verfuegbar = false;
@@ -99,7 +103,7 @@ TEST(UpdateServer, KeepsTheUpdatesOfAnotherFolder)
     const QByteArray list = dir.Read(u"server/update.txt"_s);
     for (int i = 0; i < 5; ++i) // also under the same numbers
         EXPECT_FALSE(publish(others));
-    EXPECT_EQ(report.messages.filter(u"Update 00004"_s).size(), 5) << report.messages.join(u'\n').toStdString();
+    EXPECT_EQ(report.messages.filter(u"Update 00005"_s).size(), 5) << report.messages.join(u'\n').toStdString();
     EXPECT_EQ(dir.Read(u"server/update.txt"_s), list);
     EXPECT_TRUE(publish(updates));
     QFile::remove(dir.Native(u"server/update.txt"_s));

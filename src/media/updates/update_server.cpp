@@ -47,7 +47,7 @@ QString FindForeignUpdate(const TVakUpdates &updates, TCVWebClient &client, RunR
     there.Folder = client.DownloadFolder = PathMap::FromNative(folder.path());
     client.AddJob(u"update.txt"_s);
     int last = client.RunJobs(report) && there.Load() ? there.Count() - 1 : -1;
-    while (last >= 0 && !there.Items(last).Verfuegbar)
+    while (last >= 0 && !there.CanBeInstalled(there.Items(last)))
         --last;
     if (last < 0)
         return {};
