@@ -142,9 +142,9 @@ QString Companies::Save(CompanyAddress address, const EOthersChanges::Answer &an
             rows[companyTable] = mine[companyTable];
         TOrderUser company;
         SaveRow(m_database, company, {{u"U_ID"_s, address.company}}, rows[companyTable]);
-        // Named as in its first address.
-        if (company.GetCompany().isEmpty()) {
-            company.GetRecord().SetValue(u"U_COMPANY"_s, address.texts.GetField(afName));
+        if (company.GetCompany().isEmpty()) { // named as in its first address
+            const QString &name = address.companyName;
+            company.GetRecord().SetValue(u"U_COMPANY"_s, name.isEmpty() ? address.texts.GetField(afName) : name);
             company.Update(m_database, nullptr);
         }
         TAddress row;
