@@ -75,7 +75,8 @@ void CompaniesForm::ShowAddresses(const QString &selectedId)
 {
     m_rows.clear();
     for (const CompanyAddress &address : m_companies.GetAddresses()) {
-        if (m_company.isEmpty() ? Companies::IsCustomer(address) : address.company == m_company)
+        const bool isMeant = address.company == m_company || address.id == selectedId; // which a reader has for himself
+        if (m_company.isEmpty() ? Companies::IsCustomer(address) : isMeant)
             m_rows.push_back(&address);
     }
     SelectAddress(selectedId);
