@@ -75,7 +75,8 @@ void H2UserTables::Find(const QString &table, bool write)
     m_shown.clear();
     for (const EnteredItems &items : m_items) {
         const bool isOwn = m_place.lock && IsOwn(items.GetName());
-        const bool showsBoth = !items.IsOfOneUser() && (isOwn || HasOwn(items.GetName(), {}, {}));
+        // Parts of two baskets would have the same numbers.
+        const bool showsBoth = !items.GetKey(items.GetName()).isEmpty() && (isOwn || HasOwn(items.GetName(), {}, {}));
         for (const QString &name : items.GetTables()) {
             m_catalogue.m_databaseOf[name] = isOwn ? &m_place : &GetShared(name);
             if (showsBoth)
@@ -130,7 +131,7 @@ void H2UserTables::Show(SqlSession &sheet, const QString &table)
     const EnteredItems &items = *FindItems(table);
     if (HasTable(sheet, items.GetName()))
         return;
-    if (items.IsOfOneUser())
+    if (!ShowsBoth(table))
         return Link(sheet, {}, items, m_place, true);
     Link(sheet, u"MINE_"_s, items, m_place, true);
     Link(sheet, u"THEIR_"_s, items, GetShared(items.GetName()), true);

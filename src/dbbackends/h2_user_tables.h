@@ -11,7 +11,8 @@
 // - that of all: the catalogue itself, or the folder Entries of a medium, which comes with the first entry;
 // - his own: a file in his folder, one for all copies and editions of the catalogue, which only he sees.
 // New things go into that of all where he may write it, else into his own; his settings and, unless all have one, his
-// basket always lie there. He sees both drawers together, and changes and deletes an item where it lies.
+// basket always lie there. He sees both drawers together, but only one basket, and changes and deletes an item where it
+// lies.
 class H2UserTables
 {
     using Database = TVakDbsDataBaseH2::Database;
