@@ -144,15 +144,22 @@ bool IsPrivate(IVakConfigNat &config, const QString &path)
            PathMap::LeadsAstray(folder, place, folder);
 }
 
-bool GoesWithViewer(IVakConfigNat &config, const QString &folder, const QString &fileName, RunReport &report)
+bool GoesWithViewer(IVakConfigNat &config, const QString &folder, const QString &fileName, QStringList &leftBehind,
+                    RunReport &report)
 {
     if (PathMap::IsInside(folder, fileName) ||
         (PathMap::IsInside(folder, UniExtractFileDir(fileName)) && !IsPrivate(config, fileName)))
         return true;
-    report.Message(
-        WideFormatText(TranslateWideText(u"!!Ein Link führt vom Viewer zu %s. Diese Datei geht nicht mit."_s),
-                       {PathMap::FollowLinks(fileName)}),
-        mlWarning);
+    QString link = fileName;
+    while (!PathMap::IsInside(folder, UniExtractFileDir(link)))
+        link = UniExtractFileDir(link);
+    if (leftBehind.contains(link))
+        return false;
+    leftBehind << link;
+    report.Message(WideFormatText(TranslateWideText(u"!!Ein Link führt vom Viewer zu %s. Nur eine Kopie an seiner "
+                                                    "Stelle geht mit."_s),
+                                  {PathMap::FollowLinks(link)}),
+                   mlWarning);
     return false;
 }
 

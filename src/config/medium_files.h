@@ -46,8 +46,9 @@ bool ConfirmPaths(const QList<PathChoice> &choices);
 // entered and set. A stranger's catalogue can name the keys and settings of whoever publishes it.
 bool IsPrivate(IVakConfigNat &config, const QString &path);
 // Whether a file goes along with the viewer in the folder. Links can lead to single files that are not private, but to
-// no whole folder: a stranger's viewer would take all of it. The report tells what stays behind.
-bool GoesWithViewer(IVakConfigNat &config, const QString &folder, const QString &fileName, RunReport &report);
+// no whole folder: a stranger's viewer would take all of it. The report tells each link that stays behind, once.
+bool GoesWithViewer(IVakConfigNat &config, const QString &folder, const QString &fileName, QStringList &leftBehind,
+                    RunReport &report);
 // Whether a file is there, and is not private.
 bool CanTakeAlong(IVakConfigNat &config, const QString &fileName);
 // What to tell of a file that did not go along.

@@ -265,7 +265,7 @@ bool TVakStandardCDCreator::CopyViewer(const QString &program, QStringList exclu
             DeleteFolder(m_order.targetFolder + libraries);
     }
     const QString source = StripTrailingDelimiters(UniExtractFileDir(program));
-    QStringList outdated;
+    QStringList outdated, leftBehind;
     TCVPathCopy copy;
     copy.Caption = TranslateWideText(u"!!Kopieren"_s);
     copy.ExcludedFolders = exclusions;
@@ -275,7 +275,7 @@ bool TVakStandardCDCreator::CopyViewer(const QString &program, QStringList exclu
             outdated << file;
             return false;
         }
-        if (!GoesWithViewer(m_config, source, file, m_report))
+        if (!GoesWithViewer(m_config, source, file, leftBehind, m_report))
             return false;
         if (isFormerDeleted) // else it would need room until the new one is whole
             DeleteFileQuiet(m_folder + file.sliced(source.size()));

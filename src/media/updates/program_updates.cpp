@@ -110,8 +110,9 @@ QStringList CollectProgramUpdate(const MediaOrder &order, const QString &referen
     QStringList programs = CompareFolders(viewerFolder, referenceFolder, foreignFolders, report);
     RemoveLocalFiles(programs);
     RemoveListEntriesByFileName(programs, {projectFile.toLower()});
+    QStringList leftBehind;
     programs.removeIf([&](const QString &program) {
-        return !GoesWithViewer(source.GetConfig(), viewerFolder, viewerFolder + u'\\' + program, report);
+        return !GoesWithViewer(source.GetConfig(), viewerFolder, viewerFolder + u'\\' + program, leftBehind, report);
     });
     for (const QString &program : std::as_const(programs))
         CopyFileWithProgress(viewerFolder + u'\\' + program, folder + u'\\' + program);
