@@ -20,6 +20,7 @@
 #include "catalog/document_sources.h"
 #include "catalog/edit_fields.h"
 #include "catalog/viewer_start.h"
+#include "config/medium_files.h"
 
 #include <QFormLayout>
 #include <QSplitter>
@@ -129,8 +130,8 @@ bool AskCopyToPool(bool &copyToPool, const QString &file = {})
     if (IsExecutableDocument(file))
         question +=
             u"\r\n\r\n"_s +
-            TranslateText(u"!!Zu einem Programm gehört sein Ordner: in den Pool kommen alle %1 Dateien in %2, auf "
-                          "Medien nur solche, die im Ordner des Katalogs liegen."_s)
+            TranslateText(u"!!Zu einem Programm gehört sein Ordner: in den Pool kommen alle %1 Dateien in %2, und "
+                          "von dort auf Medien."_s)
                 .arg(GetProgramFiles(file).size())
                 .arg(PathMap::ToNative(UniExtractFileDir(file)));
     const int choice =
@@ -548,6 +549,8 @@ void ChapterEditor::AddFile()
                                file) ||
         !AskCopyToPool(copyToPool, file))
         return;
+    if (copyToPool && IsExecutableDocument(file))
+        ChoosePath(GetDbs().GetConfig().GetPdfPath()); // programs take their folders from there onto media
     const Place place = GetPlace();
     if (TBasisDokument former = place.chapter->FindFormerEdition(GetDbs(), file); !former.GetKey().IsEmpty()) {
         const QString source = DocumentSources(GetDbs()).Find(former.GetFile());

@@ -422,7 +422,8 @@ TDokuKnoten *TDokuKnoten::AddDocumentChild(TVakDbs &database, const QString &fil
         document.ImportFile(database, fileName, language);
     else
         document.RegisterFile(database, fileName, language);
-    if (copyToPool && IsFullPathName(document.GetFile())) // the catalogue had it where it is
+    // The catalogue had the program where it is, and media would lack its folder.
+    if (copyToPool && IsExecutableDocument(fileName) && IsFullPathName(document.GetFile()))
         document.ReplaceFile(database, fileName, true);
     return AddDocumentChild(document, index);
 }

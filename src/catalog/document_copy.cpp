@@ -11,6 +11,7 @@
 #include "catalog/document_links.h"
 #include "catalog/document_parser.h"
 #include "catalog/pdf_tool.h"
+#include "config/medium_files.h"
 
 namespace
 {
@@ -41,14 +42,20 @@ void CopyProgramFolder(const QString &source, const QString &target, const QStri
     }
 }
 
-// A stranger's program can lie among files of whoever makes the medium, or beside links to them.
+// A stranger's program can lie among files of whoever makes the medium, or beside links to them. A pool outside of the
+// catalogue counts for those who have put a program there themselves.
 bool TakesFolder(const QString &program, const DocumentCopyOptions &options)
 {
-    const QString folder = UniExtractFileDir(program), &catalogue = options.catalogueFolder;
-    const auto isOwn = [&](const QString &file) { return PathMap::IsInside(catalogue, folder + u'\\' + file); };
-    return !SameTextNoCase(folder, options.sharedFolder) &&
-           (catalogue.isEmpty() ||
-            (!PathMap::IsInside(folder, catalogue) && std::ranges::all_of(GetProgramFiles(program), isOwn)));
+    const QString folder = UniExtractFileDir(program);
+    const QString &catalogue = options.catalogueFolder, &pool = options.sharedFolder;
+    const auto isOwn = [&](const QString &file) {
+        const QString path = folder + u'\\' + file;
+        return PathMap::IsInside(catalogue, path) ||
+               (!pool.isEmpty() && PathMap::IsInside(pool, path) && IsChosenPath(pool));
+    };
+    return catalogue.isEmpty() ||
+           (isOwn({}) && !PathMap::IsInside(folder, catalogue) && !PathMap::IsInside(folder, pool) &&
+            std::ranges::all_of(GetProgramFiles(program), isOwn));
 }
 
 // What cannot be protected goes out as it is, with a message.

@@ -30,10 +30,9 @@ struct DocumentCopyOptions {
     QString importedFolder = {};
     // The files of the target are those of a former edition: see ReplaceChangedFile.
     bool isNewEdition = false;
-    // The pool from which a medium is made. What links in other documents lead to stays behind. Programs that lie in
-    // this folder itself go without it: the pool was filled with them once.
+    // The pool from which a medium is made, and the folder of its catalogue. What links in other documents lead to
+    // stays behind. Programs take their folder only when they have one of their own in there.
     QString sharedFolder = {};
-    // That of the catalogue from which a medium is made: programs from elsewhere go without their folder.
     QString catalogueFolder = {};
 };
 // Never raises: false and a message when the document could not be copied. Messages also tell what is missing beside

@@ -5,6 +5,7 @@
 #include "catalog/document_copy.h"
 #include "catalog/document_record.h"
 #include "catalog/pdf_tool.h"
+#include "config/medium_files.h"
 
 #include "documents/doc_server.h"
 #include "support/catalogue/test_catalogue.h"
@@ -121,7 +122,8 @@ TEST_F(DocumentPool, ProgramsHaveFoldersOfTheirOwn)
     folder.Write(u"Docu/old.bat"_s);
     TCVErrorCascade messages;
     EXPECT_TRUE(CopyDocumentWithReferences(folder.Path(u"Docu\\old.bat"_s), folder.Path(u"medium\\old.bat"_s),
-                                           {.sharedFolder = folder.Path(u"Docu"_s)}, &messages));
+                                           {.sharedFolder = folder.Path(u"Docu"_s), .catalogueFolder = folder.Path()},
+                                           &messages));
     EXPECT_EQ(messages.Count(), 1);
     EXPECT_EQ(QDir(folder.Native(u"medium"_s)).entryList(QDir::Files), QStringList{u"old.bat"_s});
 }
@@ -248,29 +250,33 @@ TEST_F(DocumentCopies, LeaveBehindWhatLinksOfStrangersLeadTo)
 {
     dir.Write(u"own/key"_s, "secret");
     for (const auto place : {"mail"_L1, "pool"_L1}) {
-        for (const auto file : {"page.htm"_L1, "run.bat"_L1}) {
-            const QString folder = place + u'/' + file + u'/';
-            const QString source = dir.Write(folder + file, "<img src='x/key'>");
-            ASSERT_TRUE(QFile::link(dir.Native(u"own"_s), dir.Native(folder + u'x')));
-            TCVErrorCascade messages;
-            CopyDocumentWithReferences(source, dir.Path(u"medium\\"_s + place + file + u'\\' + file),
-                                       {.sharedFolder = dir.Path(u"pool"_s)}, &messages);
-            const bool isOwn = place == "pool"_L1;
-            EXPECT_EQ(dir.Read(u"medium/"_s + place + file + u"/x/key"_s), isOwn ? "secret" : "<missing>");
-            EXPECT_EQ(messages.Count(), isOwn ? 0 : 1);
-        }
+        const QString source = dir.Write(place + u"/page.htm"_s, "<img src='x/key'>");
+        ASSERT_TRUE(QFile::link(dir.Native(u"own"_s), dir.Native(place + u"/x"_s)));
+        TCVErrorCascade messages;
+        CopyDocumentWithReferences(source, dir.Path(u"medium\\"_s + place + u"\\page.htm"_s),
+                                   {.sharedFolder = dir.Path(u"pool"_s)}, &messages);
+        const bool isOwn = place == "pool"_L1;
+        EXPECT_EQ(dir.Read(u"medium/"_s + place + u"/x/key"_s), isOwn ? "secret" : "<missing>");
+        EXPECT_EQ(messages.Count(), isOwn ? 0 : 1);
     }
     // A program takes nothing along that lies around the catalogue, or to which links lead.
     dir.Write(u"got/catalogue/demo/run.exe"_s);
     ASSERT_TRUE(QFile::link(dir.Native(u"own"_s), dir.Native(u"got/catalogue/demo/x"_s)));
-    for (const auto &[place, isWhole] :
-         {std::pair(u"got/catalogue/tools/"_s, true), std::pair(u"got/catalogue/demo/"_s, false),
-          std::pair(u"got/catalogue/"_s, false), std::pair(u"got/"_s, false)}) {
-        TCVErrorCascade messages;
-        const QString source = dir.Write(place + u"run.exe"_s);
-        EXPECT_TRUE(CopyDocumentWithReferences(source, dir.Path(u"medium\\run.exe"_s),
-                                               {.catalogueFolder = dir.Path(u"got\\catalogue"_s)}, &messages));
-        EXPECT_EQ(messages.Count(), isWhole ? 0 : 1) << qPrintable(source);
+    const QString pool = dir.Path(u"disk\\pool"_s);
+    for (const bool isChosen : {false, true}) {
+        if (isChosen)
+            ChoosePath(pool);
+        for (const auto &[place, isWhole] :
+             {std::pair(u"got/catalogue/tools/"_s, true), std::pair(u"got/catalogue/demo/"_s, false),
+              std::pair(u"got/catalogue/"_s, false), std::pair(u"got/"_s, false),
+              std::pair(u"disk/pool/tools/"_s, isChosen), std::pair(u"disk/pool/"_s, false)}) {
+            TCVErrorCascade messages;
+            const QString source = dir.Write(place + u"run.exe"_s);
+            EXPECT_TRUE(CopyDocumentWithReferences(
+                source, dir.Path(u"medium\\run.exe"_s),
+                {.sharedFolder = pool, .catalogueFolder = dir.Path(u"got\\catalogue"_s)}, &messages));
+            EXPECT_EQ(messages.Count(), isWhole ? 0 : 1) << qPrintable(source);
+        }
     }
     // Pages for several languages share pictures.
     dir.Write(u"mail/images/a.png"_s, "picture");
