@@ -15,7 +15,7 @@ const std::vector<Kind> kinds = {
     {{{u"USERSETTINGS"_s, {}}}, {}, true},
     {{{u"SBADR"_s, u"A_ID"_s}}, u"A_NAME"_s},
     {{{u"USERTAB"_s, u"U_ID"_s}, {u"ADDRESS"_s, u"A_UID"_s}}, u"coalesce(nullif(U_COMPANY, ''), U_NAME)"_s},
-    {{{u"ORDERTAB"_s, u"O_ID"_s}, {u"ORDERITEM"_s, u"OI_OID"_s}}, u"O_DISPID"_s},
+    {{{u"ORDERTAB"_s, u"O_ID"_s}, {u"ORDERITEM"_s, u"OI_OID"_s}}, u"concat_ws(' ', O_DISPID, O_COMMENT)"_s},
     // Everybody numbers his notes from 1 on, so they are told apart by what they say.
     {{{u"NOTIZ"_s, u"N_SPRACH,N_TYP,N_KVARI,N_KVER,N_DVER,N_KLFDNR,N_TITEL,N_TEXT"_s}}}};
 
