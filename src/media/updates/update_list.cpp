@@ -316,7 +316,7 @@ void TVakUpdates::Save()
 {
     const QString fileName = GetFolder() + tableName;
     UniForceDirectories(GetFolder());
-    const auto lock = LockWithTimeOut(fileName, FileLock::Exclusive, false);
+    auto lock = LockWithTimeOut(fileName, FileLock::Exclusive, false);
     MergeOthersChanges();
 
     QStringList captions = GetUpdateListCaptions(u"EN"_s);
@@ -334,6 +334,7 @@ void TVakUpdates::Save()
         captions << publishedMark + QString::number(m_lastPublished);
     ReplaceAtomically(fileName, FileContent(captions.join(separator) + u"\r\n"_s + text));
     RememberStored();
+    lock.reset(); // others need not wait for the catalogue, too
     try {
         if (Catalogue && m_lastPublished > Catalogue->ReadKeyValue(lastNumberKey).toInt())
             Catalogue->WriteKeyValue(lastNumberKey, QString::number(m_lastPublished));
