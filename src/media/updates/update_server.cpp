@@ -38,12 +38,12 @@ bool SendArchive(TCVWebClient &client, const QString &archive, RunReport &report
     return client.RunJobs(report);
 }
 
-// The last one that people can get there, if it never was in the folder of this list: they would lose it together with
-// the former list. Empty also when the server has none, or does not show it.
-QString FindForeignUpdate(const TVakUpdates &updates, TCVWebClient &client, RunReport &report)
+// The last one that people can get there, if it never was in the folder of these updates: they would lose it together
+// with the former list. Empty also when the server has none, or does not show it.
+QString FindForeignUpdate(const QString &updateFolder, TCVWebClient &client, RunReport &report)
 {
     const QTemporaryDir folder;
-    TVakUpdates there;
+    TVakUpdates there, here;
     there.Folder = client.DownloadFolder = PathMap::FromNative(folder.path());
     client.AddJob(u"update.txt"_s);
     int last = client.RunJobs(report) && there.Load() ? there.Count() - 1 : -1;
@@ -52,9 +52,11 @@ QString FindForeignUpdate(const TVakUpdates &updates, TCVWebClient &client, RunR
     if (last < 0)
         return {};
     TVakUpdateItem &update = there.Items(last);
-    const int index = updates.IndexOfUpdNr(update.UpdNr);
-    const bool isHere = index >= 0 && updates.Items(index).GetContentTime() == update.GetContentTime();
-    const QString archive = updates.GetFolder() + u'\\' + update.GetZipFileName(); // stays when it is deleted here
+    here.Folder = updateFolder;
+    here.Load(); // after the other one: colleagues send from here, too
+    const int index = here.IndexOfUpdNr(update.UpdNr);
+    const bool isHere = index >= 0 && here.Items(index).GetContentTime() == update.GetContentTime();
+    const QString archive = here.GetFolder() + u'\\' + update.GetZipFileName(); // stays when it is deleted here
     return isHere || (IsExistingFile(archive) && !IsExistingFile(NoteOf(archive))) ? QString() : update.UpdNr;
 }
 } // namespace
@@ -86,7 +88,7 @@ bool SendUpdate(const TVakUpdates &updates, int index, TVakConfig &config, RunRe
     client.ConnectionConfig = ReadConnection(config);
     client.OnSSLAuth = [&](const ServerCertificate &certificate) { return IsTrusted(certificate, config, true); };
     client.ConnectionConfig.Kind = umDownload;
-    if (const QString number = FindForeignUpdate(updates, client, report); !number.isEmpty()) {
+    if (const QString number = FindForeignUpdate(updates.Folder, client, report); !number.isEmpty()) {
         report.Message(
             WideFormatText(
                 TranslateWideText(
