@@ -206,6 +206,11 @@ TEST(Quotations, KeepTheCustomerWhomAColleagueDeletesMeanwhile)
     };
     EXPECT_EQ(print(u"Bill.City"_s) + print(u"Bill.Company"_s),
               second.texts.GetField(afCity) + second.texts.GetField(afName));
+    catalogue.database.DeleteRecords(u"USERTAB"_s, {u"U_ID"_s}, {second.company});
+    QStringList exported;
+    order.WriteExportRow(catalogue.database, exported);
+    EXPECT_EQ(exported.mid(2, 3), QStringList({second.texts.GetField(afKndID), second.texts.GetField(afName),
+                                               second.texts.GetField(afName2)}));
 }
 
 TEST(Quotations, SayWhichPartsHaveNoPriceAndWhereTheGoodsGo)

@@ -434,9 +434,12 @@ void TOrder::LoadAddresses(TVakDbsBase &database)
 bool TOrder::WriteExportRow(TVakDbsBase &database, QStringList &row) const
 {
     TOrderUser user;
-    user.LoadById(database, GetUserId());
+    const bool isThere = user.LoadById(database, GetUserId());
+    const TVakBestAdress &saved = Addresses[akBill]; // when he was deleted
     const QString quoted = IsQuoted() ? QString::fromLatin1(DateTimeToStamp(GetQuoteTime())) : QString();
-    row << GetDispId() << quoted << user.GetCustNo() << user.GetCompany() << user.GetName();
+    row << GetDispId() << quoted << (isThere ? user.GetCustNo() : saved.GetField(afKndID))
+        << (isThere ? user.GetCompany() : saved.GetField(afName))
+        << (isThere ? user.GetName() : saved.GetField(afName2));
     for (const AdressKind kind : {akBill, akDeliver}) {
         const TVakBestAdress address = ReadOrderAddress(database, *this, kind).texts;
         for (const AdressField field : {afName, afContact, afStreet, afZip, afCity, afCountry, afFax, afPhone, afEmail})
