@@ -16,16 +16,7 @@ QuotationListForm::QuotationListForm(QObject *owner) : TVakForm(owner), m_basket
     setWindowTitle(u"!!Angebote und Bestellungen"_s);
     m_grid->setObjectName(u"Quotations"_s);
     const auto value = [this](int row, const QString &field) { return m_orders.GetRecord(row).Value(field); };
-    const auto customer = [=, this](int row) {
-        const QString address = value(row, u"O_BILLID"_s), id = value(row, u"O_ID"_s);
-        if (!m_customers.contains(address) && !m_customers.contains(id)) { // as he was saved with it
-            TOrder order;
-            order.LoadFromRecord(GetDbs(), m_orders.GetRecord(row), true);
-            order.LoadAddresses(GetDbs());
-            m_customers.insert(id, GetAddressName(order.Addresses[akBill]));
-        }
-        return m_customers.value(address, m_customers.value(id));
-    };
+    const auto customer = [=, this](int row) { return m_customers.value(value(row, u"O_BILLID"_s)); };
     m_grid->SetColumns({{{u"!!Nummer"_s, 10}, [=](int row) { return value(row, u"O_DISPID"_s); }},
                         {{u"!!Kunde"_s, 36}, customer},
                         {{u"!!Kommentar"_s, 36}, [=](int row) { return value(row, u"O_COMMENT"_s); }},
@@ -61,10 +52,20 @@ void QuotationListForm::ShowQuotations()
         m_customers.insert(address.id, GetAddressName(address.texts));
     const int row = m_grid->GetSelectedRow();
     const QString selected = row < 0 ? QString() : m_orders.GetRecord(row).Value(u"O_ID"_s);
-    m_orders.Clear();
-    GetDbs().GetRecords(m_orders, u"ORDERTAB"_s, {}, {});
+    TVakRecords orders; // the list can be painted while the database is busy
+    GetDbs().GetRecords(orders, u"ORDERTAB"_s, {}, {});
+    for (const TVakRecord &record : std::as_const(orders)) {
+        const QString address = record.Value(u"O_BILLID"_s);
+        if (address.isEmpty() || m_customers.contains(address))
+            continue;
+        TOrder order; // it has him as he was saved with it
+        order.LoadFromRecord(GetDbs(), record, true);
+        order.LoadAddresses(GetDbs());
+        m_customers.insert(address, GetAddressName(order.Addresses[akBill]));
+    }
     constexpr bool descending = true;
-    m_orders.SortByFieldKinds({u"O_DISPID"_s, u"O_OFTIME"_s}, {feAutomatic, feNormal}, descending);
+    orders.SortByFieldKinds({u"O_DISPID"_s, u"O_OFTIME"_s}, {feAutomatic, feNormal}, descending);
+    m_orders = orders;
     m_grid->ShowRows(m_orders.Count(), m_orders.IndexOfValues({u"O_ID"_s}, {selected}));
     m_export->setEnabled(m_orders.Count() > 0);
 }

@@ -21,7 +21,7 @@ private:
 
     Basket m_basket;
     TVakRecords m_orders;
-    QHash<QString, QString> m_customers; // by their addresses, or by the order when that is gone
+    QHash<QString, QString> m_customers; // by their addresses
     DataGrid *const m_grid;
     QAction *m_export;
 };
