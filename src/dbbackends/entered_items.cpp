@@ -91,8 +91,8 @@ bool EnteredItems::TakeOver(SqlSession &session, QStringList *different) const
                 fields.join(u','), one, other, m_tables[i]);
     }
     const QString items = "select %1 from "_L1.arg(m_keys[0]), news = u"select ITEM from NEWS"_s;
-    session.Execute("create local temporary table NEWS as "_L1 + changes.join(" union "_L1));
-    session.Execute("delete from NEWS where ITEM not in (%1FROM_%2)"_L1.arg(items, GetName()));
+    session.Execute("create local temporary table NEWS as (%1) intersect %2FROM_%3"_L1.arg(changes.join(" union "_L1),
+                                                                                           items, GetName()));
     if (different) {
         if (!m_caption.isEmpty())
             *different += SelectColumn(
