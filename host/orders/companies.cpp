@@ -178,17 +178,17 @@ bool Companies::IsCustomer(const CompanyAddress &address)
 
 void Companies::Share(const QString &company)
 {
-    TOrderUser own;
-    if (!m_database.GetVakDbsDataBase()->IsPrivate(companyTable, u"U_ID"_s, company) ||
-        !own.LoadById(m_database, company))
+    if (!m_database.GetVakDbsDataBase()->IsPrivate(companyTable, u"U_ID"_s, company))
         return;
     DbTransaction transaction(m_database);
-    const std::vector<CompanyAddress> former = m_addresses;
-    own.Delete(m_database);
-    Reload();
-    for (const CompanyAddress &address : former) {
-        if (address.company == company)
-            Save(address);
+    for (const auto &[table, key] : {std::pair(companyTable, u"U_ID"_s), std::pair(addressTable, u"A_UID"_s)}) {
+        TVakRecords rows;
+        m_database.GetRecords(rows, table, {key}, {company});
+        m_database.DeleteRecords(table, {key}, {company});
+        for (const TVakRecord &row : rows) {
+            if (!m_database.RecordExistsByPrimaryKey(table, row)) // all have him already when a program was ended here
+                m_database.InsertRecord(table, row, nullptr);
+        }
     }
     transaction.Commit();
 }
