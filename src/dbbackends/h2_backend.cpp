@@ -799,7 +799,7 @@ void TVakDbsDataBaseH2::LeaveLevel(int level, bool commit)
     if (failure)
         std::rethrow_exception(failure);
     GiveWay(false);
-    if (m_userTables)
+    if (m_userTables && commit)
         m_userTables->TellNews();
 }
 
