@@ -643,7 +643,7 @@ void TVakDbsDataBaseH2::OpenAll(const Database *written)
 {
     QList<Database *> used = m_databaseOf.values() << &m_data;
     for (const auto &[table, database] : m_databaseOf.asKeyValueRange()) {
-        if (database == &m_place)
+        if (database == &m_own)
             used << &m_userTables->GetShared(table);
     }
     const Database &shared = m_entries.lock ? m_entries : m_local; // where all enter something
@@ -651,7 +651,7 @@ void TVakDbsDataBaseH2::OpenAll(const Database *written)
     while (!std::exchange(isOpen, true)) {
         for (Database *database : m_databases) {
             if (used.contains(database))
-                Open(*database, written && (database == written || database == &m_place ||
+                Open(*database, written && (database == written || database == &m_own ||
                                             (database == &shared && !shared.readOnly)));
         }
         for (const Database *database : used)
@@ -670,7 +670,7 @@ SqlSession &TVakDbsDataBaseH2::GetSession(const QString &table, bool write)
     // Once something is written, nothing can be let go until the end. So a transaction takes at once all it may need.
     // The user's own comes before the others, which a basket does not need.
     Database &database = m_drawer ? *m_drawer : DatabaseOf(table);
-    if (GetLevel() > 0 && !m_serverMode && &database != &m_place)
+    if (GetLevel() > 0 && !m_serverMode && &database != &m_own)
         OpenAll(&database);
     return Open(database, true);
 }
@@ -697,14 +697,14 @@ SqlSession &TVakDbsDataBaseH2::GetSessionForSql(const QString &sql)
     }
     if (!local)
         return Open(m_data, false);
-    return hasOthers ? OpenJoins(localTables) : local == &m_place ? OpenSheet(localTables) : Open(*local, false);
+    return hasOthers ? OpenJoins(localTables) : local == &m_own ? OpenSheet(localTables) : Open(*local, false);
 }
 
 SqlSession &TVakDbsDataBaseH2::OpenSheet(const QStringList &tables)
 {
     OpenAll(); // what gives way now takes the sheet along
     if (!m_sheet)
-        m_sheet = std::make_unique<TJDBCConnection>(GetSheetUrl(), H2UserName, GetPassword(m_place));
+        m_sheet = std::make_unique<TJDBCConnection>(GetSheetUrl(), H2UserName, GetPassword(m_own));
     for (const QString &table : tables)
         m_userTables->Show(*m_sheet, table);
     return *m_sheet;
@@ -712,7 +712,7 @@ SqlSession &TVakDbsDataBaseH2::OpenSheet(const QStringList &tables)
 
 TVakDbsDataBaseH2::Database &TVakDbsDataBaseH2::ReadFrom(const QString &table)
 {
-    return m_userTables && m_userTables->ShowsBoth(table) ? m_place : DatabaseOf(table);
+    return m_userTables && m_userTables->ShowsBoth(table) ? m_own : DatabaseOf(table);
 }
 
 void TVakDbsDataBaseH2::ChangeRows(const QString &table, const QString &where, std::span<const QStringList> rows,
@@ -722,7 +722,7 @@ void TVakDbsDataBaseH2::ChangeRows(const QString &table, const QString &where, s
         GetSession(table, true);
     if (!m_userTables || !m_userTables->ShowsBoth(table))
         return TVakDbsDataBaseSQL::ChangeRows(table, where, rows, change);
-    for (Database *drawer : {&m_userTables->GetShared(table), &m_place}) {
+    for (Database *drawer : {&m_userTables->GetShared(table), &m_own}) {
         const QScopedValueRollback changed(m_drawer, drawer);
         if (std::ranges::any_of(
                 rows, [&](const QStringList &values) { return m_userTables->HasRows(*drawer, table, where, values); }))
@@ -738,7 +738,7 @@ void TVakDbsDataBaseH2::InsertRecords(const QString &table, std::span<const TVak
     const QScopedValueRollback changed(m_drawer, m_userTables->GetDrawer(table, records.front()));
     std::vector<TVakRecord> rows(records.begin(), records.end());
     for (TVakRecord &row : rows) {
-        if (m_drawer == &m_place && row.HasField(u"N_LFDNR"_s)) // others can number a note on the same in the same way
+        if (m_drawer == &m_own && row.HasField(u"N_LFDNR"_s)) // others can number a note on the same in the same way
             row.SetValue(u"N_LFDNR"_s, QString::number(QRandomGenerator::global()->bounded(10000, 100000)));
     }
     TVakDbsDataBaseSQL::InsertRecords(table, rows);
@@ -759,7 +759,7 @@ void TVakDbsDataBaseH2::UpdateRecord(const QString &table, const QStringList &ke
 SqlSession &TVakDbsDataBaseH2::OpenJoins(const QStringList &localTables)
 {
     QStringList own = localTables;
-    own.removeIf([this](const QString &table) { return &ReadFrom(table) != &m_place; });
+    own.removeIf([this](const QString &table) { return &ReadFrom(table) != &m_own; });
     if (own.isEmpty())
         OpenAll();
     else
@@ -772,7 +772,7 @@ SqlSession &TVakDbsDataBaseH2::OpenJoins(const QStringList &localTables)
         if (m_linkedTables.contains(table))
             continue;
         const Database &database = ReadFrom(table);
-        LinkTable(*m_joins, GetDbTableName(table), table, &database == &m_place ? GetSheetUrl() : GetLinkUrl(database),
+        LinkTable(*m_joins, GetDbTableName(table), table, &database == &m_own ? GetSheetUrl() : GetLinkUrl(database),
                   GetPassword(database));
         m_linkedTables.insert(table);
     }

@@ -138,9 +138,9 @@ private:
     Database m_data{dataName};
     Database m_local{localName};
     Database m_entries{localName}; // of the users of a medium
-    Database m_place{localName};   // of this user alone
+    Database m_own{localName};     // of this user alone
     // In the order in which they are taken.
-    const std::array<Database *, 4> m_databases{&m_place, &m_entries, &m_local, &m_data};
+    const std::array<Database *, 4> m_databases{&m_own, &m_entries, &m_local, &m_data};
     QHash<QString, Database *> m_databaseOf;    // of tables that are not in the data, by their names in the description
     std::unique_ptr<H2UserTables> m_userTables; // only for viewers, and files
     Database *m_drawer = nullptr;               // of the rows that are being written, when it is another one

@@ -31,16 +31,15 @@ bool LieIn(const QString &projectFile, const QStringList &folders)
 } // namespace
 
 H2UserTables::H2UserTables(TVakDbsDataBaseH2 &catalogue)
-    : m_catalogue(catalogue), m_config(catalogue.GetConfig()), m_place(catalogue.m_place),
-      m_entries(catalogue.m_entries),
+    : m_catalogue(catalogue), m_config(catalogue.GetConfig()), m_own(catalogue.m_own), m_entries(catalogue.m_entries),
       m_isMedium(UserFolder::IsMedium(m_config) && // one for an intranet shows the catalogue of its author
                  LieIn(m_config.GetMainConfigFile(), {catalogue.m_data.folder, catalogue.m_local.folder})),
       m_items(EnteredItems::Describe(*m_config.GetDataBaseDescription(),
                                      m_config.ReadBool(u"USER\\Bestellung\\BestUseGlobal"_s, false)))
 {
     m_entries.folder = UniExtractFileDir(m_config.GetMainConfigFile()) + UserFolder::sharedEntries;
-    m_place.folder = m_config.GetCatalogUserDirectory() + u"\\Waiting"_s;
-    if (PathMap::FollowLinks(m_entries.folder) == PathMap::FollowLinks(m_place.folder)) // a stranger's medium
+    m_own.folder = m_config.GetCatalogUserDirectory() + u"\\Waiting"_s;
+    if (PathMap::FollowLinks(m_entries.folder) == PathMap::FollowLinks(m_own.folder)) // a stranger's medium
         m_isMedium = false;
 }
 
@@ -64,21 +63,21 @@ void H2UserTables::Find(const QString &table, bool write)
         return;
     const QScopedValueRollback busy(m_isBusy, true);
     m_nextLook.setRemainingTime(300);
-    FindFile(m_place);
+    FindFile(m_own);
     if (m_isMedium)
         FindFile(m_entries);
     m_catalogue.LookAtRights();
     if (LacksEntries(table) && !IsExistingFile(GetFile(m_entries)) && !std::exchange(m_hasOffered, true))
         OfferEditions();
-    if (write && (IsOwn(table) ? !m_place.lock : LacksEntries(table)))
-        Make(IsOwn(table) ? m_place : m_entries);
+    if (write && (IsOwn(table) ? !m_own.lock : LacksEntries(table)))
+        Make(IsOwn(table) ? m_own : m_entries);
     m_shown.clear();
     for (const EnteredItems &items : m_items) {
-        const bool isOwn = m_place.lock && IsOwn(items.GetName());
+        const bool isOwn = m_own.lock && IsOwn(items.GetName());
         // Parts of two baskets would have the same numbers.
         const bool showsBoth = !items.GetKey(items.GetName()).isEmpty() && (isOwn || HasOwn(items.GetName(), {}, {}));
         for (const QString &name : items.GetTables()) {
-            m_catalogue.m_databaseOf[name] = isOwn ? &m_place : &GetShared(name);
+            m_catalogue.m_databaseOf[name] = isOwn ? &m_own : &GetShared(name);
             if (showsBoth)
                 m_shown << name;
         }
@@ -104,7 +103,7 @@ TVakDbsDataBaseH2::Database *H2UserTables::GetDrawer(const QString &table, const
     const bool belongsToOwn =
         table != items.GetName() && !key.isEmpty() &&
         HasOwn(items.GetName(), " where %1 = ?"_L1.arg(key), {row.ValueOrEmpty(items.GetKey(table))});
-    return belongsToOwn ? &m_place : &m_catalogue.DatabaseOf(table);
+    return belongsToOwn ? &m_own : &m_catalogue.DatabaseOf(table);
 }
 
 void H2UserTables::TellDrawer(const QString &table)
@@ -132,8 +131,8 @@ void H2UserTables::Show(SqlSession &sheet, const QString &table)
     if (HasTable(sheet, items.GetName()))
         return;
     if (!ShowsBoth(table))
-        return Link(sheet, {}, items, m_place, true);
-    Link(sheet, u"MINE_"_s, items, m_place, true);
+        return Link(sheet, {}, items, m_own, true);
+    Link(sheet, u"MINE_"_s, items, m_own, true);
     Link(sheet, u"THEIR_"_s, items, GetShared(items.GetName()), true);
     items.Show(sheet);
 }

@@ -39,7 +39,7 @@ public:
     // Whether his own drawer has such a row.
     bool HasOwn(const QString &table, const QString &where, const QStringList &values) const
     {
-        return m_place.lock && HasRows(m_place, table, where, values);
+        return m_own.lock && HasRows(m_own, table, where, values);
     }
     bool HasRows(Database &database, const QString &table, const QString &where = {},
                  const QStringList &values = {}) const;
@@ -74,7 +74,7 @@ private:
 
     TVakDbsDataBaseH2 &m_catalogue;
     TVakConfig &m_config;
-    Database &m_place; // his own
+    Database &m_own;
     Database &m_entries;
     bool m_isMedium;
     const std::vector<EnteredItems> m_items;
