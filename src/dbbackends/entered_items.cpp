@@ -110,9 +110,8 @@ bool EnteredItems::TakeOver(SqlSession &session, QStringList *different) const
             "FROM_NOTIZ.N_KVARI and there.N_LFDNR = FROM_NOTIZ.N_LFDNR) then cast(10000 + rand() * 89999 as int) "
             "|| '' else N_LFDNR end"_L1);
         session.Execute("delete from %1 where %2 in (%3)"_L1.arg(m_tables[i], m_keys[i], news));
-        if (!values.isEmpty())
-            session.Execute("insert into %1 (%2) select %3 from FROM_%1 where %4 in (%5)"_L1.arg(
-                m_tables[i], fieldsOf[i].join(u','), values, m_keys[i], news));
+        session.Execute("insert into %1 (%2) select %3 from FROM_%1 where %4 in (%5)"_L1.arg(
+            m_tables[i], fieldsOf[i].join(u','), values, m_keys[i], news));
     }
     // Quotations with one number were entered apart, but for a quotation and its order.
     if (GetName() == "ORDERTAB"_L1) {

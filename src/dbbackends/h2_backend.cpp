@@ -641,12 +641,10 @@ void TVakDbsDataBaseH2::GiveWayWhileWaiting(const Database &wanted)
 
 void TVakDbsDataBaseH2::OpenAll(const Database *written)
 {
-    QList<Database *> used = m_databaseOf.values() << &m_data;
-    for (const auto &[table, database] : m_databaseOf.asKeyValueRange()) {
-        if (database == &m_own)
-            used << &m_userTables->GetShared(table);
-    }
-    const Database &shared = m_entries.lock ? m_entries : m_local; // where all enter something
+    Database &shared = m_entries.lock ? m_entries : m_local; // where all enter something
+    QList<Database *> used = m_databaseOf.values() << &m_data << &shared;
+    if (m_own.lock)
+        used << &m_own;
     bool isOpen = false;
     while (!std::exchange(isOpen, true)) {
         for (Database *database : m_databases) {
