@@ -70,7 +70,7 @@ void H2UserTables::Find(const QString &table, bool write)
     if (LacksEntries(table) && !IsExistingFile(GetFile(m_entries)) && !std::exchange(m_hasOffered, true))
         OfferEditions();
     if (write && (IsOwn(table) ? !m_own.lock : LacksEntries(table)))
-        Make(IsOwn(table) ? m_own : m_entries);
+        Make(IsOwn(table) ? m_own : m_entries, [](Database *) {});
     m_shown.clear();
     for (const EnteredItems &items : m_items) {
         const bool isOwn = m_own.lock && IsOwn(items.GetName());
@@ -198,7 +198,7 @@ void H2UserTables::Make(Database &database, const std::function<void(Database *m
         m_catalogue.Prepare(database);
         m_catalogue.Open(database, true);
         Adapt(database);
-        return;
+        return fill(&database);
     }
     // It gets its name when it is complete.
     Database made{u"TSLocalNew"_s};
@@ -216,8 +216,7 @@ void H2UserTables::Make(Database &database, const std::function<void(Database *m
         if (&database == &m_entries && !items.IsOfOneUser()) // what the medium brings
             TakeOver(items, made, GetShared(items.GetName()), nullptr);
     }
-    if (fill)
-        fill(&made);
+    fill(&made);
     m_catalogue.Close(made);
     RenameDatabase(GetFile(made), GetFile(database));
     m_catalogue.Prepare(database);
@@ -299,8 +298,10 @@ void H2UserTables::OfferEditions()
             AddEntries(beside + names[chosen] + projectName, nullptr);
     } catch (const std::exception &e) {
         CloseAll(); // after a full disk nothing can be read otherwise
-        m_news = TranslateWideText(u"!!Die Einträge ließen sich nicht übernehmen. Später geht das im Menü Datei:"_s) +
-                 u"\r\n\r\n"_s + GetExceptionTextW(e);
+        MessageDialog(
+            TranslateWideText(u"!!Die Einträge ließen sich nicht übernehmen. Später geht das im Menü Datei:"_s) +
+                u"\r\n\r\n"_s + GetExceptionTextW(e),
+            mtWarning, {mbOK});
     }
 }
 
@@ -349,7 +350,7 @@ bool H2UserTables::AddEntries(const QString &projectFile, QStringList *different
     };
     if (LacksEntries(m_items.back().GetName()))
         Make(m_entries, takeOver);
-    if (!hasChanged)
+    else
         takeOver(nullptr);
     return hasChanged;
 }

@@ -62,7 +62,7 @@ private:
     }
     void FindFile(Database &database); // gives it a lock when it is there
     void OfferNewFile(Database &database, const std::exception &reason);
-    void Make(Database &database, const std::function<void(Database *made)> &fill = {});
+    void Make(Database &database, const std::function<void(Database *made)> &fill);
     // Gives its tables the structure that this catalogue describes.
     void Adapt(Database &database);
     void Link(SqlSession &session, const QString &prefix, const EnteredItems &items, const Database &other,

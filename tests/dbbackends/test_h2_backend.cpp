@@ -1022,6 +1022,20 @@ TEST(H2Backend, AddsWhatWasEnteredInAnotherEdition)
         EXPECT_EQ(person.GetTableRecordCount(addresses), 1);
     });
 
+    // He hears at once that it fails.
+    {
+        const ExpectedJavaErrors expected;
+        editions.Copy(u"2026"_s, u"2025"_s);
+        QFile entries(editions.Native(u"2025/Entries/TSLocal.mv.db"_s));
+        ASSERT_TRUE(entries.open(QIODevice::WriteOnly));
+        entries.write("damaged");
+        entries.close();
+        DeleteDirectory(editions.Path(u"2027\\Entries"_s), true);
+        user.Enter(u"2025"_s);
+        user.Expect(u"nicht übernehmen"_s);
+        EXPECT_EQ(editions.Open(u"2027"_s), QString());
+    }
+
     // A stranger's medium can name a folder of whoever opens it. That does not come onto the medium.
     editions.Copy(u"2026\\Entries"_s, u"private"_s);
     editions.GetConfig().WriteString(settings + u"Verzeichnis\\Local"_s, editions.Path(u"private"_s));
