@@ -86,18 +86,16 @@ bool EnteredItems::TakeOver(SqlSession &session, QStringList *different) const
             return m_caption.isEmpty() || field == "\"T_STAMP\""_L1 || field == "\"O_DISPID\""_L1;
         });
         fields.prepend(m_keys[i] + " as ITEM"_L1);
-        for (const auto &[one, other] : {std::pair("FROM_"_L1, ""_L1), std::pair(""_L1, "FROM_"_L1)})
-            changes << "select ITEM from (select %1 from %2%4 except select %1 from %3%4)"_L1.arg(
-                fields.join(u','), one, other, m_tables[i]);
+        changes << "select ITEM from (select %1 from FROM_%2 except select %1 from %2)"_L1.arg(fields.join(u','),
+                                                                                               m_tables[i]);
     }
-    const QString items = "select %1 from "_L1.arg(m_keys[0]), news = u"select ITEM from NEWS"_s;
-    session.Execute("create local temporary table NEWS as (%1) intersect %2FROM_%3"_L1.arg(changes.join(" union "_L1),
-                                                                                           items, GetName()));
+    const QString news = u"select ITEM from NEWS"_s;
+    session.Execute("create local temporary table NEWS as "_L1 + changes.join(" union "_L1));
     if (different) {
         if (!m_caption.isEmpty())
             *different += SelectColumn(
                 session, "select %1 from %2 where %3 in (%4)"_L1.arg(m_caption, GetName(), m_keys[0], news));
-        session.Execute("delete from NEWS where ITEM in (%1%2)"_L1.arg(items, GetName()));
+        session.Execute("delete from NEWS where ITEM in (select %1 from %2)"_L1.arg(m_keys[0], GetName()));
     }
     if (SelectValue(session, news + " fetch first row only"_L1).isEmpty())
         return false;
@@ -109,7 +107,9 @@ bool EnteredItems::TakeOver(SqlSession &session, QStringList *different) const
             "case when exists (select 1 from NOTIZ there where there.N_TYP = FROM_NOTIZ.N_TYP and there.N_KVARI = "
             "FROM_NOTIZ.N_KVARI and there.N_LFDNR = FROM_NOTIZ.N_LFDNR) then cast(10000 + rand() * 89999 as int) "
             "|| '' else N_LFDNR end"_L1);
-        session.Execute("delete from %1 where %2 in (%3)"_L1.arg(m_tables[i], m_keys[i], news));
+        // Further addresses that a customer has here stay.
+        const auto isReplaced = m_tables[i] == "ADDRESS"_L1 ? " and A_ID in (select A_ID from FROM_ADDRESS)"_L1 : ""_L1;
+        session.Execute("delete from %1 where %2 in (%3)%4"_L1.arg(m_tables[i], m_keys[i], news, isReplaced));
         session.Execute("insert into %1 (%2) select %3 from FROM_%1 where %4 in (%5)"_L1.arg(
             m_tables[i], fieldsOf[i].join(u','), values, m_keys[i], news));
     }

@@ -949,6 +949,15 @@ TEST(H2Backend, TakesWhatAReaderIsTheFirstToEnter)
 TEST(H2Backend, AddsWhatWasEnteredInAnotherEdition)
 {
     Editions editions;
+    const QString companies = u"USERTAB"_s, addresses = u"ADDRESS"_s;
+    TVakDataBaseDescription description = *editions.GetConfig().GetDataBaseDescription();
+    for (const auto &[table, fields] :
+         {std::pair(companies, u"U_ID,U_COMPANY,U_NAME"_s), {addresses, u"A_ID,A_UID,A_CITY"_s}}) {
+        description.AddTable(table, {}, 6);
+        for (const QString &field : fields.split(u','))
+            description.FindTable(table)->fields.emplace_back(field);
+    }
+    editions.GetConfig().WriteDataBaseDescription(description);
     editions.GetConfig().WriteBool(u"VIEWER\\CD-Start"_s, true); // media
     for (const QString &name : {u"2025"_s, u"2026"_s, u"2027"_s}) {
         editions.GetConfig().Write(Settings::mediumDataTime, name + u"0101T000000000"_s);
@@ -999,30 +1008,34 @@ TEST(H2Backend, AddsWhatWasEnteredInAnotherEdition)
               u"abcd"_s);
     EXPECT_FALSE(QFile::exists(written));
 
-    // What was corrected there is named, and comes when somebody wants it.
-    const QString addresses = u"SBADR"_s;
-    const auto enter = [&](const QString &city) {
-        return [&, city](TVakDbsExe &person) {
-            person.DeleteAllRecords(addresses);
-            person.InsertRecord(addresses, {{u"A_ID"_s, u"1"_s}, {u"A_NAME"_s, u"Huber"_s}, {u"A_CITY"_s, city}},
-                                nullptr);
+    // What was corrected there is named, and comes when somebody wants it. What was added here stays.
+    const auto enter = [&](const QStringList &cities) {
+        return [&, cities](TVakDbsExe &person) {
+            person.InsertRecord(companies, {{u"U_ID"_s, u"C"_s}, {u"U_COMPANY"_s, u"Huber"_s}}, nullptr);
+            for (qsizetype i = 0; i < cities.size(); ++i)
+                person.InsertRecord(addresses,
+                                    {{u"A_ID"_s, QString::number(i)}, {u"A_UID"_s, u"C"_s}, {u"A_CITY"_s, cities[i]}},
+                                    nullptr);
         };
     };
-    editions.Open(u"2026"_s, enter(u"Lindau"_s));
-    editions.Open(u"2027"_s, enter(u"Isny"_s));
+    editions.Open(u"2026"_s, enter({u"Lindau"_s}));
+    editions.Open(u"2027"_s, enter({u"Isny"_s, u"Aach"_s}));
     editions.Open(u"2027"_s, [&](TVakDbsExe &person) {
         const QString file = editions.Path(u"2026\\"_s + UniExtractFileName(editions.GetConfig().GetMainConfigFile()));
-        const auto isThere = [&](const QString &city) { return person.RecordExists(addresses, {u"A_CITY"_s}, {city}); };
+        const auto hasCities = [&](const QString &first) {
+            return person.GetTableRecordCount(addresses) == 2 &&
+                   person.RecordExists(addresses, {u"A_CITY"_s}, {first}) &&
+                   person.RecordExists(addresses, {u"A_CITY"_s}, {u"Aach"_s});
+        };
         QStringList different;
         EXPECT_FALSE(person.GetVakDbsDataBase()->AddEntries(file, &different));
         EXPECT_EQ(different, QStringList(u"Huber"_s));
-        EXPECT_TRUE(isThere(u"Isny"_s));
+        EXPECT_TRUE(hasCities(u"Isny"_s));
         EXPECT_TRUE(person.GetVakDbsDataBase()->AddEntries(file, nullptr));
-        EXPECT_TRUE(isThere(u"Lindau"_s));
-        EXPECT_EQ(person.GetTableRecordCount(addresses), 1);
+        EXPECT_TRUE(hasCities(u"Lindau"_s));
     });
 
-    // He hears at once that it fails.
+    // He hears at once when that fails.
     {
         const ExpectedJavaErrors expected;
         editions.Copy(u"2026"_s, u"2025"_s);
