@@ -95,8 +95,11 @@ QStringList TCVEditControl::GetValues(const QString &format) const
 void TCVEditControl::SetAutoCompleteHandler(const AutoCompleteHandler &handler)
 {
     if (auto *edit = qobject_cast<TCVStringEditAutoComplete *>(m_edit)) {
-        edit->OnGetList = [handler, table = m_table, field = m_field](QStringList &list, const QString &text) {
-            return handler(list, table, text, field);
+        edit->OnGetList = [=, table = m_table, field = m_field](QStringList &list, const QString &text) {
+            const bool isShown = handler(list, table, edit->ValueOfText(text), field);
+            for (QString &value : list)
+                value = edit->TextOfValue(value);
+            return isShown;
         };
     }
 }

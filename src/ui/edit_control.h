@@ -43,7 +43,7 @@ public:
     void SetValue(const QString &value);
     QStringList GetValues(const QString &format = {}) const;
 
-    // Gives the texts that are offered for what has been typed; false for none. Asked only where the catalogue has
+    // Gives the values that are offered for what has been typed; false for none. Asked only where the catalogue has
     // completion switched on.
     using AutoCompleteHandler =
         std::function<bool(QStringList &list, const QString &table, const QString &text, const QString &field)>;

@@ -34,11 +34,13 @@ public:
     // For what a value needs that this class does not know.
     QLineEdit &GetLine() const { return *m_line; }
 
-protected:
+    // As people see a value, and what they mean by a text that has no error.
     virtual QString TextOfValue(const QString &value) const { return value; }
-    // These two get texts that were typed. The error says why the text is no value; without one ValueOfText reads it.
-    virtual QString GetError(const QString &text) const { return {}; }
     virtual QString ValueOfText(const QString &text) const { return text; }
+
+protected:
+    // Says why a text that was typed is no value.
+    virtual QString GetError(const QString &text) const { return {}; }
     bool HandleKey(QKeyEvent &event) override;
     void FocusLeft() override;
 

@@ -175,7 +175,9 @@ TEST_F(EditControls, BecomeConditionsOfASearch)
 
 TEST_F(EditControls, OfferTextsWhileTheUserTypes)
 {
-    const auto offer = [](QStringList &list, const QString &table, const QString &text, const QString &field) {
+    QString given;
+    const auto offer = [&](QStringList &list, const QString &table, const QString &text, const QString &field) {
+        given = text;
         list = {table + field + text, u"Schraube"_s};
         return text != "no"_L1;
     };
@@ -202,8 +204,12 @@ TEST_F(EditControls, OfferTextsWhileTheUserTypes)
     weight->SetAutoCompleteHandler(offer);
     line = weight->GetEdit()->findChild<QLineEdit *>();
     line->setFocus();
+    const auto restore = qScopeGuard([before = QLocale()] { QLocale::setDefault(before); });
+    QLocale::setDefault(QLocale(QLocale::German));
     QTest::keyClicks(line, u"1"_s);
-    EXPECT_TRUE(line->completer() && line->completer()->popup()->isVisible());
+    QTest::keyClicks(line->completer()->popup(), u",5"_s);
+    EXPECT_EQ(line->completer()->popup()->model()->index(0, 0).data(), u"MATX_WEIGHT1,5"_s);
+    EXPECT_EQ(given, u"1.5"_s) << "as it is stored";
 }
 
 TEST_F(EditControls, RefuseWhatSeparatesTokens)
