@@ -46,16 +46,15 @@ void CopyProgramFolder(const QString &source, const QString &target, const QStri
 // catalogue counts for those who have put a program there themselves.
 bool TakesFolder(const QString &program, const DocumentCopyOptions &options)
 {
-    const QString folder = UniExtractFileDir(program);
-    const QString &catalogue = options.catalogueFolder, &pool = options.sharedFolder;
+    const QString folder = UniExtractFileDir(program), &catalogue = options.catalogueFolder;
+    const QString pool = options.sharedFolder.isEmpty() ? catalogue : options.sharedFolder;
+    const bool isPoolChosen = IsChosenPath(pool);
     const auto isOwn = [&](const QString &file) {
         const QString path = folder + u'\\' + file;
-        return PathMap::IsInside(catalogue, path) ||
-               (!pool.isEmpty() && PathMap::IsInside(pool, path) && IsChosenPath(pool));
+        return PathMap::IsInside(catalogue, path) || (isPoolChosen && PathMap::IsInside(pool, path));
     };
-    return catalogue.isEmpty() ||
-           (isOwn({}) && !PathMap::IsInside(folder, catalogue) && !PathMap::IsInside(folder, pool) &&
-            std::ranges::all_of(GetProgramFiles(program), isOwn));
+    return catalogue.isEmpty() || (!PathMap::IsInside(folder, catalogue) && !PathMap::IsInside(folder, pool) &&
+                                   std::ranges::all_of(GetProgramFiles(program), isOwn));
 }
 
 // What cannot be protected goes out as it is, with a message.

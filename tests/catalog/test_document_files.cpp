@@ -278,6 +278,10 @@ TEST_F(DocumentCopies, LeaveBehindWhatLinksOfStrangersLeadTo)
             EXPECT_EQ(messages.Count(), isWhole ? 0 : 1) << qPrintable(source);
         }
     }
+    TCVErrorCascade messages;
+    CopyDocumentWithReferences(dir.Path(u"got\\catalogue\\tools\\run.exe"_s), dir.Path(u"medium\\run.exe"_s),
+                               {.catalogueFolder = dir.Path(u"got\\catalogue"_s)}, &messages);
+    EXPECT_EQ(messages.Count(), 0) << "not every catalogue has a pool";
     // Pages for several languages share pictures.
     dir.Write(u"mail/images/a.png"_s, "picture");
     const QString page = dir.Write(u"mail/en/page.htm"_s, "<img src='../images/a.png'>");
