@@ -147,12 +147,11 @@ bool IsPrivate(IVakConfigNat &config, const QString &path)
 bool GoesWithViewer(IVakConfigNat &config, const QString &folder, const QString &fileName, QStringList &leftBehind,
                     RunReport &report)
 {
-    if (PathMap::IsInside(folder, fileName) ||
-        (PathMap::IsInside(folder, UniExtractFileDir(fileName)) && !IsPrivate(config, fileName)))
-        return true;
-    QString link = fileName;
+    QString link = fileName; // or a folder around it
     while (!PathMap::IsInside(folder, UniExtractFileDir(link)))
         link = UniExtractFileDir(link);
+    if (PathMap::IsInside(folder, link) || (link == fileName && !IsPrivate(config, link)))
+        return true;
     if (leftBehind.contains(link))
         return false;
     leftBehind << link;

@@ -67,8 +67,9 @@ std::vector<TConfigList::Row> TConfigList::GetRows() const
         for (const QString &key : memory.ReadSubKeysRecursive({})) {
             int type;
             QString value;
-            memory.ReadRawData(key, type, value);                                      // texts, numbers and all others
-            row.values += key + u'=' + memory.ReadEncryptedString(key, value) + u'\n'; // never twice the same text
+            memory.ReadRawData(key, type, value); // texts, numbers and all others
+            // Enciphered, the same text never looks the same twice.
+            row.values += key + u'=' + memory.ReadEncryptedString(key, value) + u'\n';
         }
     }
     return rows;
