@@ -38,7 +38,7 @@ H2UserTables::H2UserTables(TVakDbsDataBaseH2 &catalogue)
                                      m_config.ReadBool(u"USER\\Bestellung\\BestUseGlobal"_s, false)))
 {
     m_entries.folder = UniExtractFileDir(m_config.GetMainConfigFile()) + UserFolder::sharedEntries;
-    m_own.folder = m_config.GetCatalogUserDirectory() + u"\\Waiting"_s;
+    m_own.folder = m_config.GetCatalogUserDirectory() + u"\\Private"_s;
     if (PathMap::FollowLinks(m_entries.folder) == PathMap::FollowLinks(m_own.folder)) // a stranger's medium
         m_isMedium = false;
 }

@@ -656,7 +656,7 @@ TEST(H2Backend, KeepsWhatUsersOfAMediumEnter)
     const bool isAllowed = openFixed([&] {
         EXPECT_EQ(database.GetTableRecordCount(notes), 0);
         // A program was ended while it made the database for this user.
-        const QString own = PathMap::ToNative(config.GetCatalogUserDirectory() + u"\\Waiting"_s);
+        const QString own = PathMap::ToNative(config.GetCatalogUserDirectory() + u"\\Private"_s);
         QDir().mkpath(own);
         ASSERT_TRUE(QFile(own + u"/TSLocalNew.mv.db"_s).open(QIODevice::WriteOnly));
         DbTransaction transaction(database);
@@ -1091,7 +1091,7 @@ TEST(H2Backend, ShowsAFixedMediumWithoutRoomForTheUser)
     database.SetConnected(false);
     const ReadOnlyFolder medium(catalogue.folder.Native());
     const QString own = PathMap::ToNative(config.GetCatalogUserDirectory());
-    const QDir places(own + "/Waiting"_L1);
+    const QDir places(own + "/Private"_L1);
     QDir(places).removeRecursively(); // those of another test
     if (!medium)
         GTEST_SKIP() << "mounting is not allowed here";
