@@ -297,7 +297,6 @@ void H2UserTables::OfferEditions()
         if (chosen >= 0)
             AddEntries(beside + names[chosen] + projectName, nullptr);
     } catch (const std::exception &e) {
-        CloseAll(); // after a full disk nothing can be read otherwise
         MessageDialog(
             TranslateWideText(u"!!Die Einträge ließen sich nicht übernehmen. Später geht das im Menü Datei:"_s) +
                 u"\r\n\r\n"_s + GetExceptionTextW(e),
@@ -329,6 +328,7 @@ bool H2UserTables::AddEntries(const QString &projectFile, QStringList *different
     const auto close = qScopeGuard([&] {
         for (Database *database : {&entries, &local, &data})
             m_catalogue.Close(*database);
+        CloseAll(); // after a full disk nothing can be read otherwise
     });
     const bool hasEntries = IsExistingFile(GetFile(entries));
     if (!hasEntries && !IsExistingFile(GetFile(data))) // it lies on a server
