@@ -65,7 +65,7 @@ void QuotationListForm::ShowQuotations()
     }
     constexpr bool descending = true;
     orders.SortByFieldKinds({u"O_DISPID"_s, u"O_OFTIME"_s}, {feAutomatic, feNormal}, descending);
-    m_orders = orders;
+    m_orders = std::move(orders);
     m_grid->ShowRows(m_orders.Count(), m_orders.IndexOfValues({u"O_ID"_s}, {selected}));
     m_export->setEnabled(m_orders.Count() > 0);
 }

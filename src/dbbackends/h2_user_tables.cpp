@@ -7,7 +7,6 @@
 #include "base/wide_text.h"
 #include "config/medium_identity.h"
 #include "config/user_folder.h"
-#include "db/content_time.h"
 #include "db/model/table_names.h"
 #include "dbbackends/database_settings.h"
 #include "dbbackends/h2_files.h"

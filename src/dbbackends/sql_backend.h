@@ -86,8 +86,6 @@ protected:
     {
         Write(table, int(rows.size()), change);
     }
-    // Each number of rows but one is written as a whole or not at all.
-    void Write(const QString &table, int rowCount, const std::function<void(SqlSession &session)> &write);
     // For a select that may join tables. People write their own ones, for reports: these run in a transaction and must
     // not be able to change anything. H2 sessions see to that for each select; elsewhere it takes one that only reads.
     virtual SqlSession &GetSessionForSql(const QString &sql) = 0;
@@ -148,6 +146,7 @@ private:
                                       const SqlSession **used = nullptr);
     DbQuery OpenQuery(const QString &table, const QString &sql, const QStringList &values);
     QStringList EncodeValues(const QString &table, const QStringList &fields, const QStringList &values, bool like);
+    void Write(const QString &table, int rowCount, const std::function<void(SqlSession &session)> &write);
     void EndLevel(bool commit);
     void BeginAgain(SqlSession &session, bool isFirstWrite);
 

@@ -866,7 +866,6 @@ public:
     QString Path(const QString &name) const { return m_folder.Path(name); }
     void Add(const QString &name) { CopyDirectoryTree(m_source.folder.Path(), m_folder.Path(name)); }
     void Copy(const QString &from, const QString &to) { CopyDirectoryTree(m_folder.Path(from), m_folder.Path(to)); }
-    void Rename(const QString &from, const QString &to) { UniRenameFile(m_folder.Path(from), m_folder.Path(to)); }
     // Returns what somebody sees there in the end.
     QString Open(const QString &name, const std::function<void(TVakDbsExe &)> &use = {})
     {
