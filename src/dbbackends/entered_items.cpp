@@ -90,7 +90,8 @@ bool EnteredItems::TakeOver(SqlSession &session, QStringList *different) const
                                                                                                m_tables[i]);
     }
     const QString news = u"select ITEM from NEWS"_s;
-    session.Execute("create local temporary table NEWS as "_L1 + changes.join(" union "_L1));
+    session.Execute("create local temporary table NEWS as (%1) intersect select %2 from FROM_%3"_L1.arg(
+        changes.join(" union "_L1), m_keys[0], GetName())); // rows of an item that is gone there replace nothing
     if (different) {
         if (!m_caption.isEmpty())
             *different += SelectColumn(

@@ -1033,6 +1033,15 @@ TEST(H2Backend, AddsWhatWasEnteredInAnotherEdition)
         EXPECT_TRUE(person.GetVakDbsDataBase()->AddEntries(file, nullptr));
         EXPECT_TRUE(hasCities(u"Lindau"_s));
     });
+    editions.Open(u"2026"_s, [&](TVakDbsExe &person) { // other programs can leave the addresses of who is gone
+        person.DeleteRecords(companies, {u"U_ID"_s}, {u"C"_s});
+        person.UpdateRecord(addresses, {u"A_ID"_s}, {u"0"_s}, {{u"A_CITY"_s, u"Bregenz"_s}}, nullptr);
+    });
+    editions.Open(u"2027"_s, [&](TVakDbsExe &person) {
+        const QString file = editions.Path(u"2026\\"_s + UniExtractFileName(editions.GetConfig().GetMainConfigFile()));
+        EXPECT_FALSE(person.GetVakDbsDataBase()->AddEntries(file, nullptr));
+        EXPECT_EQ(person.GetTableRecordCount(companies), 1);
+    });
 
     // He hears at once when that fails.
     {
