@@ -176,23 +176,6 @@ bool Companies::IsCustomer(const CompanyAddress &address)
     return !address.id.startsWith(addedId);
 }
 
-void Companies::Share(const QString &company)
-{
-    if (!m_database.GetVakDbsDataBase()->IsPrivate(companyTable, u"U_ID"_s, company))
-        return;
-    DbTransaction transaction(m_database);
-    for (const auto &[table, key] : {std::pair(companyTable, u"U_ID"_s), std::pair(addressTable, u"A_UID"_s)}) {
-        TVakRecords rows;
-        m_database.GetRecords(rows, table, {key}, {company});
-        m_database.DeleteRecords(table, {key}, {company});
-        for (const TVakRecord &row : rows) {
-            if (!m_database.RecordExistsByPrimaryKey(table, row)) // all have him already when a program was ended here
-                m_database.InsertRecord(table, row, nullptr);
-        }
-    }
-    transaction.Commit();
-}
-
 void Companies::Delete(const QString &id)
 {
     const CompanyAddress seen = *Find(id);

@@ -26,8 +26,6 @@ public:
     CompanyAddress FindOrAdd(const TVakBestAdress &texts);
     // All but those that were added so.
     static bool IsCustomer(const CompanyAddress &address);
-    // A customer whom only this user sees becomes one of all, with his addresses.
-    void Share(const QString &company);
     // Raises CVException when an order names it, or somebody else has changed it since the list was read.
     void Delete(const QString &id);
 

@@ -401,8 +401,6 @@ void SaveQuotation(TVakDbs &database, TOrder &order, OrderSide side, const EOthe
         saved.Update(database, nullptr);
     else
         saved.Insert(database, nullptr);
-    if (!database.GetVakDbsDataBase()->IsPrivate(orderTable, u"O_ID"_s, saved.GetId()))
-        companies.Share(saved.GetUserId()); // all see whom it is for
     transaction.Commit();
     order = saved;
     // While there is none that could be held, two can become the first.

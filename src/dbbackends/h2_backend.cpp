@@ -782,7 +782,7 @@ void TVakDbsDataBaseH2::LeaveLevel(int level, bool commit)
     if (!commit)
         CloseJoins(); // what they have taken over may be undone
     std::exception_ptr failure;
-    for (Database *database : m_databases | std::views::reverse) { // what leaves the user's own is there before it goes
+    for (Database *database : m_databases | std::views::reverse) { // the user's own last: a share can be gone
         if (!database->session)
             continue;
         try {
