@@ -2,7 +2,6 @@
 
 #include "base/merge.h"
 #include "base/translation.h"
-#include "db/backend_base.h"
 #include "db/catalogue_db.h"
 #include "db/native_db.h"
 
@@ -34,7 +33,7 @@ void SaveRow(TVakDbs &database, TVakDatenSatz &row, TVakRecord values, const QMa
         row.GetRecord().SetValue(values.Names().at(i), values.Values().at(i));
     if (isNew)
         row.Insert(database, nullptr);
-    else
+    else if (row.IsModified()) // who may only read a customer can have further addresses of his own for him
         row.Update(database, nullptr);
 }
 
@@ -101,8 +100,8 @@ void Companies::Reload()
         companyOf.insert(company.Value(u"U_ID"_s), &company);
     m_addresses.clear();
     for (const TVakRecord &row : addresses) {
-        const TVakRecord *company = companyOf.value(row.Value(u"A_UID"_s));
-        m_addresses.push_back(MakeCompanyAddress(row, company ? *company : TVakRecord()));
+        if (const TVakRecord *company = companyOf.value(row.Value(u"A_UID"_s))) // else somebody else has deleted him
+            m_addresses.push_back(MakeCompanyAddress(row, *company));
     }
 }
 
@@ -114,11 +113,6 @@ const CompanyAddress *Companies::Find(const QString &id) const
 
 QString Companies::Save(CompanyAddress address, const EOthersChanges::Answer &answer)
 {
-    // Whoever may not add it to the customer of all gets a customer of his own.
-    TVakDbsDataBase &backend = *m_database.GetVakDbsDataBase();
-    if (address.id.isEmpty() && backend.IsPrivate(companyTable) &&
-        !backend.IsPrivate(companyTable, u"U_ID"_s, address.company))
-        address.company.clear();
     for (QString *id : {&address.company, &address.id}) {
         if (id->isEmpty())
             *id = NewId();
@@ -138,15 +132,12 @@ QString Companies::Save(CompanyAddress address, const EOthersChanges::Answer &an
         lines << TranslateText(u"!!Der Datensatz wurde inzwischen gelöscht"_s);
     EOthersChanges::RequireAnswer(lines, answer);
     if (rows.contains(addressTable)) { // else it stays deleted
-        if (!rows.contains(companyTable))
+        if (!stored.contains(companyTable)) { // named as in its first address
             rows[companyTable] = mine[companyTable];
+            rows[companyTable][u"U_COMPANY"_s] = address.texts.GetField(afName);
+        }
         TOrderUser company;
         SaveRow(m_database, company, {{u"U_ID"_s, address.company}}, rows[companyTable]);
-        if (company.GetCompany().isEmpty()) { // named as in its first address
-            const QString &name = address.companyName;
-            company.GetRecord().SetValue(u"U_COMPANY"_s, name.isEmpty() ? address.texts.GetField(afName) : name);
-            company.Update(m_database, nullptr);
-        }
         TAddress row;
         SaveRow(m_database, row, {{u"A_ID"_s, address.id}, {u"A_UID"_s, address.company}}, rows[addressTable]);
     }

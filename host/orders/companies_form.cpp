@@ -75,8 +75,7 @@ void CompaniesForm::ShowAddresses(const QString &selectedId)
 {
     m_rows.clear();
     for (const CompanyAddress &address : m_companies.GetAddresses()) {
-        const bool isMeant = address.company == m_company || address.id == selectedId; // which a reader has for himself
-        if (m_company.isEmpty() ? Companies::IsCustomer(address) : isMeant)
+        if (m_company.isEmpty() ? Companies::IsCustomer(address) : address.company == m_company)
             m_rows.push_back(&address);
     }
     SelectAddress(selectedId);

@@ -8,6 +8,8 @@
 #include "support/catalogue/maria_server.h"
 #include "support/catalogue/test_catalogue.h"
 #include "support/java_test.h"
+#include "support/read_only_folder.h"
+#include "support/scripted_user.h"
 
 namespace
 {
@@ -211,6 +213,58 @@ TEST(Quotations, KeepTheCustomerWhomAColleagueDeletesMeanwhile)
     order.WriteExportRow(catalogue.database, exported);
     EXPECT_EQ(exported.mid(2, 3), QStringList({second.texts.GetField(afKndID), second.texts.GetField(afName),
                                                second.texts.GetField(afName2)}));
+}
+
+// He may only read the catalogue, and write it one day.
+TEST(Companies, HaveAddressesThatOnlyAReaderSees)
+{
+    SampleCatalogue catalogue;
+    TVakDbs &database = catalogue.database;
+    TVakConfig &config = catalogue.config;
+    database.SetConnected(false);
+    TVakConfigExe colleagueConfig;
+    TVakDbsExe colleague;
+    colleagueConfig.SetMainConfigFile(config.GetMainConfigFile(), true);
+    colleague.SetConfig(&colleagueConfig);
+    config.SetFileForKey(u"USER"_s, config.MakeUserCfg(config.GetMainConfigFile()), true);
+    DeleteDirectory(config.GetCatalogUserDirectory(), true); // that of another test
+    std::optional<ReadOnlyFolder> protection(std::in_place, catalogue.folder.Native());
+    if (!*protection)
+        GTEST_SKIP() << "mounting is not allowed here";
+    database.SetConnected(true);
+    ScriptedUser user;
+    user.Expect(u"Nur Sie sehen es"_s);
+    CompanyAddress site = *Companies(database).Find(u"K1-1"_s);
+    site.id.clear();
+    const auto save = [&](AdressField field, const QString &text) {
+        CompanyAddress address = site;
+        address.texts.SetField(field, text);
+        Companies companies(database);
+        site = *companies.Find(companies.Save(address));
+    };
+    save(afCity, u"Baustele"_s);
+    save(afCity, u"Baustelle"_s);
+    EXPECT_EQ(site.company, u"K1"_s);
+    EXPECT_THROW(save(afKndID, u"4711"_s), CVException) << "that is the customer's";
+    database.SetConnected(false);
+    protection.reset();
+
+    database.SetConnected(true);
+    save(afCity, u"Baustelle 2"_s);
+    TOrder order = NewQuotation(database);
+    SetOrderAddress(order, akBill, site);
+    database.SetConnected(false);
+
+    colleague.SetConnected(true);
+    Companies companies(colleague);
+    EXPECT_FALSE(companies.Find(site.id));
+    companies.Delete(u"K1-1"_s);
+    companies.Delete(u"K1-2"_s);
+    colleague.SetConnected(false);
+
+    database.SetConnected(true);
+    EXPECT_FALSE(Companies(database).Find(site.id)) << "it goes with the customer";
+    EXPECT_EQ(ReadOrderAddress(database, order, akBill).texts.GetField(afKndID), site.texts.GetField(afKndID));
 }
 
 TEST(Quotations, SayWhichPartsHaveNoPriceAndWhereTheGoodsGo)

@@ -38,6 +38,8 @@ CompanyAddress MakeCompanyAddress(const TVakRecord &address, const TVakRecord &c
                         .companyName = company.ValueOrEmpty(u"U_COMPANY"_s)};
     for (const StoredAddressField &field : GetStoredAddressFields())
         made.texts.SetField(field.field, (field.table == addressTable ? address : company).ValueOrEmpty(field.name));
+    if (made.companyName.isEmpty()) // a person who has a firm by now
+        made.companyName = made.texts.GetField(afName);
     return made;
 }
 
@@ -62,9 +64,9 @@ CompanyAddress ReadOrderAddress(TVakDbsBase &database, const TOrder &order, Adre
 {
     const CompanyAddress saved = GetOrderAddress(order, kind);
     TVakRecord address, company;
-    if (saved.id.isEmpty() || !database.GetRecord(address, addressTable, {u"A_ID"_s}, {saved.id}))
+    if (saved.id.isEmpty() || !database.GetRecord(address, addressTable, {u"A_ID"_s}, {saved.id}) ||
+        !database.GetRecord(company, companyTable, {u"U_ID"_s}, {address.ValueOrEmpty(u"A_UID"_s)}))
         return saved;
-    database.GetRecord(company, companyTable, {u"U_ID"_s}, {address.ValueOrEmpty(u"A_UID"_s)});
     return MakeCompanyAddress(address, company);
 }
 
