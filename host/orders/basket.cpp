@@ -180,30 +180,23 @@ void Basket::AddPart(const TVakRecord &part, int number, double quantity)
     }
 }
 
-void Basket::Remove(int entry)
+QList<int> Basket::GetEntries() const
 {
-    if (m_rows.Count() == 1) // the subject goes with the last one
-        return Clear();
-    DbTransaction transaction(m_database);
-    DeleteEntries({KeyOf(entry)});
-    transaction.Commit();
-    Reload();
+    QList<int> entries(m_rows.Count());
+    std::iota(entries.begin(), entries.end(), 0);
+    return entries;
 }
 
-void Basket::DeleteEntries(const QList<QStringList> &keys)
-{
-    for (const QString &table : {u"BESTELL"_s, u"SBDETAIL"_s})
-        m_database.DeleteRecordsByKeys(table, entryKey, keys);
-}
-
-void Basket::Clear()
+void Basket::Remove(const QList<int> &entries)
 {
     QList<QStringList> keys;
-    for (int entry = 0; entry < m_rows.Count(); ++entry)
+    for (const int entry : entries)
         keys << KeyOf(entry);
     DbTransaction transaction(m_database);
-    DeleteEntries(keys);
-    m_database.DeleteRecords(u"BEST_H"_s, headerKey, {m_user, OrderKey});
+    for (const QString &table : {u"BESTELL"_s, u"SBDETAIL"_s})
+        m_database.DeleteRecordsByKeys(table, entryKey, keys);
+    if (entries.size() == m_rows.Count()) // the subject goes with the last one
+        m_database.DeleteRecords(u"BEST_H"_s, headerKey, {m_user, OrderKey});
     transaction.Commit();
     Reload();
 }

@@ -26,8 +26,8 @@ public:
         double former = 0;
     };
     Added Add(const TVakRecords &parts);
-    void Remove(int entry);
-    void Clear(); // what another window of the user has added meanwhile stays
+    QList<int> GetEntries() const; // without what another window of the user has added meanwhile
+    void Remove(const QList<int> &entries);
     void SetQuantity(int entry, double quantity);
     void SetNote(int entry, const QString &note);
 
@@ -50,7 +50,6 @@ private:
     void Update(int entry, const TVakRecord &values);
     void Reload();
     void TranslateTexts();
-    void DeleteEntries(const QList<QStringList> &keys);
 
     TVakDbs &m_database;
     const QString m_user;

@@ -35,14 +35,14 @@ BasketForm::BasketForm(QObject *owner, Basket &basket)
     m_grid->SetMultiSelect(false);
     auto *commands = new GridCommands(*m_grid);
     const auto remove = [this] {
-        m_basket.Remove(m_grid->GetSelectedRow());
+        m_basket.Remove({m_grid->GetSelectedRow()});
         m_added->clear();
         ShowEntries();
     };
     const auto clear = [this] {
         if (!ConfirmLoss(TranslateText(u"!!Sollen alle Teile aus dem Warenkorb entfernt werden?"_s)))
             return;
-        m_basket.Clear();
+        m_basket.Remove(m_basket.GetEntries());
         m_added->clear();
         ShowEntries();
     };
@@ -159,6 +159,8 @@ void BasketForm::Quote(OrderSide side)
     QuotationForm form(this, NewQuotation(GetDbs()), side, m_basket);
     form.TakeBasket(m_subject->text());
     form.ShowModal();
-    if (form.IsSaved())
-        accept(); // the basket is empty now
+    m_added->clear();
+    ShowEntries();
+    if (m_basket.GetEntries().isEmpty())
+        accept();
 }

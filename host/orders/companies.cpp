@@ -131,7 +131,7 @@ QString Companies::Save(CompanyAddress address, const EOthersChanges::Answer &an
     if (both.contains(companyTable) || both.contains(addressTable))
         lines << TranslateText(u"!!Der Datensatz wurde inzwischen gelöscht"_s);
     EOthersChanges::RequireAnswer(lines, answer);
-    if (rows.contains(addressTable)) { // else it stays deleted
+    if (rows.contains(addressTable)) {        // else it stays deleted
         if (!stored.contains(companyTable)) { // named as in its first address
             rows[companyTable] = mine[companyTable];
             rows[companyTable][u"U_COMPANY"_s] = address.texts.GetField(afName);

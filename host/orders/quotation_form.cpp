@@ -250,7 +250,7 @@ void QuotationForm::ShowOrder()
 {
     m_items->ShowRows(m_order.Basket.CountOfKind(m_side));
     m_charges->ShowRows(m_order.Charges.Count());
-    m_takeBasket->setEnabled(!m_basketTaken && m_basket.GetContents().GetCount() > 0);
+    m_takeBasket->setEnabled(m_taken.isEmpty() && m_basket.GetContents().GetCount() > 0);
     ShowTotals();
 }
 
@@ -291,6 +291,9 @@ void QuotationForm::RemoveItem()
         item.GetRecord().SetBooleanValue(m_side == osOrder ? u"OI_ISORDER"_s : u"OI_ISQUOTE"_s, false);
         item.Values(m_side).SetPrice(0); // the sums are those of all items
     } else {
+        const qsizetype taken = index - (m_order.Basket.Count() - m_taken.size());
+        if (taken >= 0) // what is taken out again stays in the basket: it may be for another customer
+            m_taken.removeAt(taken);
         m_order.Basket.Delete(index);
     }
     ShowOrder();
@@ -305,7 +308,7 @@ void QuotationForm::TakeBasket(const QString &subject)
         if (m_comment->text() != subject && terms.GetValue().isEmpty()) // there the whole text has room
             terms.SetValue(subject);
     }
-    m_basketTaken = true;
+    m_taken = m_basket.GetEntries();
     ShowOrder();
 }
 
@@ -388,11 +391,10 @@ bool QuotationForm::Save(bool toPrint)
                 [&](const EOthersChanges::Answer &answer) { SaveQuotation(GetDbs(), m_order, m_side, answer); }))
             return false;
         m_savedState = GetOrderState(m_order);
-        m_basketSaved = m_basketTaken;
     }
-    if (m_basketSaved) { // also when that failed the first time
-        m_basket.Clear();
-        m_basketTaken = m_basketSaved = false;
+    if (!m_taken.isEmpty()) { // also when that failed the first time
+        m_basket.Remove(m_taken);
+        m_taken.clear();
     }
     return true;
 }

@@ -18,9 +18,8 @@ public:
     // The basket lives longer.
     QuotationForm(QObject *owner, TOrder order, OrderSide side, Basket &basket);
 
-    // Adds what is in the basket, which is emptied when this is saved. The subject fills an empty comment.
+    // Adds what is in the basket. What of it is saved leaves the basket. The subject fills an empty comment.
     void TakeBasket(const QString &subject);
-    bool IsSaved() const { return !m_savedState.isEmpty(); }
 
 protected:
     void showEvent(QShowEvent *event) override;
@@ -47,9 +46,8 @@ private:
     TOrder m_order;
     const OrderSide m_side;
     Basket &m_basket;
-    bool m_basketTaken = false;
-    bool m_basketSaved = false; // what was taken
-    OrderState m_savedState;    // empty until this side is in the database
+    QList<int> m_taken;      // entries of the basket; the last items are made of them
+    OrderState m_savedState; // empty until this side is in the database
     OrderState m_openedState;
     std::map<AdressKind, QLabel *> m_addresses;
     QPushButton *m_chooseDelivery = nullptr;

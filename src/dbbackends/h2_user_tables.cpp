@@ -75,8 +75,8 @@ void H2UserTables::Find(const QString &table, bool write)
         const bool isOwn = m_own.lock && IsOwn(items.GetName());
         // Parts of two baskets would have the same numbers. A customer of all can have addresses that only he sees.
         const auto hasOwn = [&](const QString &name) { return HasOwn(name, {}, {}); };
-        const bool showsBoth = !items.GetKey(items.GetName()).isEmpty() &&
-                               (isOwn || std::ranges::any_of(items.GetTables(), hasOwn));
+        const bool showsBoth =
+            !items.GetKey(items.GetName()).isEmpty() && (isOwn || std::ranges::any_of(items.GetTables(), hasOwn));
         for (const QString &name : items.GetTables()) {
             m_catalogue.m_databaseOf[name] = isOwn ? &m_own : &GetShared(name);
             if (showsBoth)

@@ -363,27 +363,31 @@ TEST(Viewer, MakesQuotationsAndOrdersOfTheBasket)
     const QString edit = u"key F2\ntype %1\nkey Return\n"_s;
     const ProgramRun quotation = RunProgram(
         {},
-        u"select PageControl Search\nset Edit_M_TEXTNR \"Fuel filter\"\nclick ButtonStart\n"
+        u"select PageControl Search\nset Edit_M_MATNR 2010200\nclick ButtonStart\n"
+        "select TreeView 2010200\nclick btnOrder\nclick btnSchliessen\n"
+        "set Edit_M_MATNR 1020300\nclick ButtonStart\n"
         "select TreeView 1020300\nclick btnOrder\nclick Quote\n"
+        "select Items 2010200\nclick RemoveItem\n"
         "select Items 1020300\nkey Right\nkey Right\n"_s +
             edit.arg(3) + u"key Right\nkey Right\n"_s + edit.arg(10) +
             u"select Notebook \"Additional charges\"\nclick AddCharge\nkey Right\n"_s + edit.arg(u"12.50"_s) +
             u"get Totals\nclick ChooseBill\nselect Addresses \"Industriering 7\"\nclick btnOk\n"
-            "click btnOk\nwindows\n"_s,
+            "click btnOk\nget Basket\nclick btnSchliessen\nwindows\n"_s,
         data.path());
-    EXPECT_TRUE(quotation.output.endsWith(u"Total before tax: 33.02    Tax: 6.27    Grand total: 39.29 EUR\n"
-                                          "ok\nok\nok\nok\nok\nMainWindow: \"Parts catalogue\"\nok\n"_s))
+    EXPECT_TRUE(
+        quotation.output.endsWith(u"Total before tax: 33.02    Tax: 6.27    Grand total: 39.29 EUR\n"
+                                  "ok\nok\nok\nok\nok\n2010200\tReturn filter\t1\t\t21.50 EUR\t21.50 EUR\nok\nok\n"
+                                  "MainWindow: \"Parts catalogue\"\nok\n"_s))
         << qPrintable(quotation.output);
 
     // The order that comes of it has neither the charges nor the discount.
     const ProgramRun order = RunProgram({},
-                                        u"trigger File Basket...\nget Basket\nclick btnSchliessen\n"
-                                        "trigger File \"Quotations and orders...\"\nclick Order\nget Items\n"
+                                        u"trigger File \"Quotations and orders...\"\nclick Order\nget Items\n"
                                         "get Totals\nclick Print\nget lblPage\nclick btnClose\nclick btnOk\n"
                                         "click Delete\nget LabelInstruction\nclick btnNo\n"
                                         "sql SELECT O_DISPID, O_UID FROM ORDERTAB WHERE O_OFTIME <> ''\n"_s,
                                         data.path());
-    EXPECT_EQ(order.output, u"ok\nok\nok\nok\nok\n1020300\tFuel filter\t3\t7.60\t0\t19\t22.80\t\nok\n"
+    EXPECT_EQ(order.output, u"ok\nok\n1020300\tFuel filter\t3\t7.60\t0\t19\t22.80\t\nok\n"
                             "Total before tax: 22.80    Tax: 4.33    Grand total: 27.13 EUR\nok\nok\n1 / 1\nok\n"
                             "ok\nok\nok\nDelete quotation 1?\nok\nok\n"
                             "O_DISPID\tO_UID\n1\tK1\nok\n"_s);

@@ -479,9 +479,9 @@ TEST(Baskets, ForgetTheirSubjectWithTheLastPart)
     parts.Add({{u"M_MATNR"_s, u"1010400"_s}});
     basket.Add(parts);
     basket.SetHeader({.type = 0, .subject = u"Frühjahr"_s});
-    basket.Remove(0);
+    basket.Remove({0});
     EXPECT_EQ(basket.GetHeader().subject, u"Frühjahr"_s);
-    basket.Remove(0);
+    basket.Remove({0});
     EXPECT_EQ(basket.GetHeader().subject, QString());
 }
 
