@@ -2,6 +2,7 @@
 
 #include "base/number_date_text.h"
 #include "config/order_settings.h"
+#include "db/backend_base.h"
 #include "db/native_db.h"
 #include "db/read_ahead.h"
 
@@ -63,6 +64,9 @@ Basket::Basket(TVakDbs &database)
 
 void Basket::TranslateTexts()
 {
+    TVakDbsDataBase &backend = *m_database.GetVakDbsDataBase();
+    if (backend.IsPrivate(u"SBDETAIL"_s) && !backend.IsPrivate(u"SBDETAIL"_s, u"B_USER"_s, m_user))
+        return; // it is that of all: to write there would begin an empty one of his own
     const QStringList texts = ReadPartTexts(m_database, m_contents, m_language);
     DbTransaction transaction(m_database);
     bool hasChanged = false;
