@@ -409,8 +409,8 @@ void MainWindow::AddEntries()
     if (different.isEmpty())
         ShowInfoMessage(TranslateText(hasAdded ? u"!!Was hier fehlte, ist jetzt auch hier."_s
                                                : u"!!Dort ist nichts eingetragen, was hier fehlt."_s));
-    else if (MessageDialogWithLines(TranslateText(u"!!Was hier fehlte, ist jetzt auch hier. Dies ist dort anders. "
-                                                  "Soll es hier so werden wie dort?"_s),
+    else if (MessageDialogWithLines(TranslateText(u"!!Was hier fehlte, ist jetzt auch hier. Dies wurde dort "
+                                                  "später gespeichert. Soll es hier so werden wie dort?"_s),
                                     different, mtConfirmation, {mbYes, mbNo}, mbNo) == mbYes)
         database.AddEntries(fileName, nullptr);
     ShowPartsListAnew();

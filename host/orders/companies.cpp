@@ -159,6 +159,7 @@ CompanyAddress Companies::FindOrAdd(const TVakBestAdress &texts)
     QString id = addedId + QUuid::createUuidV5(QUuid(), all.join(u'\n')).toString(QUuid::Id128);
     if (std::ranges::count(m_addresses, id, &CompanyAddress::company) > 0)
         id = addedId + QUuid::createUuid().toString(QUuid::Id128); // it was changed meanwhile
+    const BulkWriting withoutTime(m_database, true);               // or copies would ask which of them is newer
     return *Find(Save({.company = id, .id = id, .texts = texts}));
 }
 

@@ -51,8 +51,8 @@ public:
         return false;
     }
     // Adds what people have entered in another edition of the catalogue, and is missing here. What is here, too, and
-    // differs is named and stays; without a list it is replaced. False when nothing was taken over. Only databases in
-    // files know other editions.
+    // was saved later there is named and stays; without a list it is replaced. False when nothing was taken over. Only
+    // databases in files know other editions.
     virtual bool AddEntries(const QString &projectFile, QStringList *different) { return false; }
     // Where the settings say that the database is: two of a type in the same place are the same.
     virtual QStringList GetPlace() = 0;

@@ -17,7 +17,7 @@ const std::vector<Kind> kinds = {
     {{{u"USERTAB"_s, u"U_ID"_s}, {u"ADDRESS"_s, u"A_UID"_s}}, u"coalesce(nullif(U_COMPANY, ''), U_NAME)"_s},
     {{{u"ORDERTAB"_s, u"O_ID"_s}, {u"ORDERITEM"_s, u"OI_OID"_s}}, u"concat_ws(' ', O_DISPID, O_COMMENT)"_s},
     // Everybody numbers his notes from 1 on, so they are told apart by what they say.
-    {{{u"NOTIZ"_s, u"N_SPRACH,N_TYP,N_KVARI,N_KVER,N_DVER,N_KLFDNR,N_TITEL,N_TEXT"_s}}}};
+    {{{u"NOTIZ"_s, u"N_SPRACH,N_TYP,N_KVARI,N_KVER,N_DVER,N_KLFDNR,N_TITEL,N_TEXT"_s}}, u"N_KVARI"_s}};
 
 // For statements: whoever has made the table can have given them any name.
 QStringList ListFields(SqlSession &session, const QString &table)
@@ -74,45 +74,37 @@ bool EnteredItems::TakeOver(SqlSession &session, QStringList *different) const
 {
     if (m_keys.front().isEmpty() || !HasTable(session, "FROM_"_L1 + GetName())) // baskets stay where they are
         return false;
-    QList<QStringList> fieldsOf;
-    QStringList changes;
-    for (qsizetype i = 0; i < m_tables.size(); ++i) {
-        const QStringList there = ListFields(session, "FROM_"_L1 + m_tables[i]);
-        QStringList fields = ListFields(session, m_tables[i]);
-        fields.removeIf([&](const QString &field) { return !there.contains(field); });
-        fieldsOf << fields;
-        // It makes no difference when a row was saved, or that a number was taken here.
-        fields.removeIf([&](const QString &field) {
-            return m_caption.isEmpty() || field == "\"T_STAMP\""_L1 || field == "\"O_DISPID\""_L1;
-        });
-        fields.prepend(m_keys[i] + " as ITEM"_L1);
-        changes << "select ITEM from (select %1 from FROM_%2 except select %1 from %2)"_L1.arg(fields.join(u','),
-                                                                                               m_tables[i]);
-    }
     const QString news = u"select ITEM from NEWS"_s;
-    session.Execute("create local temporary table NEWS as (%1) intersect select %2 from FROM_%3"_L1.arg(
-        changes.join(" union "_L1), m_keys[0], GetName())); // rows of an item that is gone there replace nothing
-    if (different) {
-        if (!m_caption.isEmpty())
-            *different += SelectColumn(
-                session, "select %1 from %2 where %3 in (%4)"_L1.arg(m_caption, GetName(), m_keys[0], news));
-        session.Execute("delete from NEWS where ITEM in (select %1 from %2)"_L1.arg(m_keys[0], GetName()));
-    }
-    if (SelectValue(session, news + " fetch first row only"_L1).isEmpty())
-        return false;
+    bool hasNews = false;
     session.EnterLevel(1);
     for (qsizetype i = 0; i < m_tables.size(); ++i) {
-        QString values = fieldsOf[i].join(u',');
-        values.replace(
+        const QString &table = m_tables[i];
+        const bool isAddress = table == "ADDRESS"_L1; // each of a customer is changed by itself
+        const QString key = isAddress ? u"A_ID"_s : m_keys[i];
+        if (i == 0 || isAddress) {
+            session.Execute(u"drop table if exists NEWS"_s);
+            session.Execute(
+                "create local temporary table NEWS (ITEM varchar primary key) as select ITEM from (select %1 as ITEM, "
+                "T_STAMP as THERE, null as HERE from FROM_%2 union all select %1, null, T_STAMP from %2) group by ITEM "
+                "having max(HERE) is null or max(HERE) < max(THERE)"_L1.arg(key, table));
+            if (different) {
+                *different += SelectColumn(session, "select %1 from %2 where %3 in (%4)"_L1.arg(
+                                                        isAddress ? u"A_NAME"_s : m_caption, table, key, news));
+                session.Execute("delete from NEWS where ITEM in (select %1 from %2)"_L1.arg(key, table));
+            }
+            hasNews = hasNews || !SelectValue(session, news + " fetch first row only"_L1).isEmpty();
+        }
+        const QStringList there = ListFields(session, "FROM_"_L1 + table);
+        QStringList fields = ListFields(session, table);
+        fields.removeIf([&](const QString &field) { return !there.contains(field); });
+        const QString values = fields.join(u',').replace(
             "\"N_LFDNR\""_L1, // others can have numbered a note on the same in the same way
             "case when exists (select 1 from NOTIZ there where there.N_TYP = FROM_NOTIZ.N_TYP and there.N_KVARI = "
             "FROM_NOTIZ.N_KVARI and there.N_LFDNR = FROM_NOTIZ.N_LFDNR) then cast(10000 + rand() * 89999 as int) "
             "|| '' else N_LFDNR end"_L1);
-        // Further addresses that a customer has here stay.
-        const auto isReplaced = m_tables[i] == "ADDRESS"_L1 ? " and A_ID in (select A_ID from FROM_ADDRESS)"_L1 : ""_L1;
-        session.Execute("delete from %1 where %2 in (%3)%4"_L1.arg(m_tables[i], m_keys[i], news, isReplaced));
-        session.Execute("insert into %1 (%2) select %3 from FROM_%1 where %4 in (%5)"_L1.arg(
-            m_tables[i], fieldsOf[i].join(u','), values, m_keys[i], news));
+        session.Execute("delete from %1 where %2 in (%3)"_L1.arg(table, key, news));
+        session.Execute("insert into %1 (%2) select %3 from FROM_%1 where %4 in (%5)"_L1.arg(table, fields.join(u','),
+                                                                                             values, key, news));
     }
     // Quotations with one number were entered apart, but for a quotation and its order.
     if (GetName() == "ORDERTAB"_L1) {
@@ -123,5 +115,5 @@ bool EnteredItems::TakeOver(SqlSession &session, QStringList *different) const
             "O_CTIME) not in (select O_DISPID, O_CTIME %1)"_L1.arg(present));
     }
     session.LeaveLevel(1, true);
-    return true;
+    return hasNews;
 }

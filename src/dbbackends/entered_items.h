@@ -17,8 +17,8 @@ public:
 
     // Where his tables are linked as MINE_... and those of all as THEIR_...: makes views that show both together.
     void Show(SqlSession &sheet) const;
-    // Where the tables of another edition are linked as FROM_...: adds the items that are missing. What is here, too,
-    // and differs is named and stays; without a list it is replaced. Returns whether anything was taken over.
+    // Where the tables of another edition are linked as FROM_...: adds what is missing. What is here, too, and was
+    // saved later there is named and stays; without a list it is replaced. False when nothing was taken over.
     bool TakeOver(SqlSession &session, QStringList *different) const;
 
 private:

@@ -213,11 +213,12 @@ void H2UserTables::Make(Database &database, const std::function<void(Database *m
     m_catalogue.Prepare(made);
     m_catalogue.Open(made, true);
     Adapt(made);
+    fill(&made);
+    QStringList present;
     for (const EnteredItems &items : m_items) {
         if (&database == &m_entries && !items.IsOfOneUser()) // what the medium brings
-            TakeOver(items, made, GetShared(items.GetName()), nullptr);
+            TakeOver(items, made, GetShared(items.GetName()), &present);
     }
-    fill(&made);
     m_catalogue.Close(made);
     RenameDatabase(GetFile(made), GetFile(database));
     m_catalogue.Prepare(database);

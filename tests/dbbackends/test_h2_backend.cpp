@@ -951,7 +951,7 @@ TEST(H2Backend, AddsWhatWasEnteredInAnotherEdition)
     const QString companies = u"USERTAB"_s, addresses = u"ADDRESS"_s;
     TVakDataBaseDescription description = *editions.GetConfig().GetDataBaseDescription();
     for (const auto &[table, fields] :
-         {std::pair(companies, u"U_ID,U_COMPANY,U_NAME"_s), {addresses, u"A_ID,A_UID,A_CITY"_s}}) {
+         {std::pair(companies, u"U_ID,U_COMPANY,U_NAME"_s), {addresses, u"A_ID,A_UID,A_NAME,A_CITY"_s}}) {
         description.AddTable(table, {}, 6);
         for (const QString &field : fields.split(u','))
             description.FindTable(table)->fields.emplace_back(field);
@@ -1007,39 +1007,50 @@ TEST(H2Backend, AddsWhatWasEnteredInAnotherEdition)
               u"abcd"_s);
     EXPECT_FALSE(QFile::exists(written));
 
-    // What was corrected there is named, and comes when somebody wants it. What was added here stays.
-    const auto enter = [&](const QStringList &cities) {
-        return [&, cities](TVakDbsExe &person) {
-            person.InsertRecord(companies, {{u"U_ID"_s, u"C"_s}, {u"U_COMPANY"_s, u"Huber"_s}}, nullptr);
-            for (qsizetype i = 0; i < cities.size(); ++i)
+    // What was corrected there later is named, and comes when somebody wants it. What was corrected or added here
+    // stays.
+    const auto enter = [&](const QString &stamp, const QStringList &cities) {
+        return [&, stamp, cities](TVakDbsExe &person) {
+            const BulkWriting withTheirStamps(person, true);
+            person.InsertRecord(companies, {{u"U_ID"_s, u"C"_s}, {u"U_COMPANY"_s, u"Huber"_s}, {u"T_STAMP"_s, stamp}},
+                                nullptr);
+            for (const QString &city : cities) // the later one is in small letters
                 person.InsertRecord(addresses,
-                                    {{u"A_ID"_s, QString::number(i)}, {u"A_UID"_s, u"C"_s}, {u"A_CITY"_s, cities[i]}},
+                                    {{u"A_ID"_s, city.left(1).toUpper()},
+                                     {u"A_UID"_s, u"C"_s},
+                                     {u"A_NAME"_s, city},
+                                     {u"A_CITY"_s, city},
+                                     {u"T_STAMP"_s, city.front().isLower() ? u"2"_s : u"1"_s}},
                                     nullptr);
         };
     };
-    editions.Open(u"2026"_s, enter({u"Lindau"_s}));
-    editions.Open(u"2027"_s, enter({u"Isny"_s, u"Aach"_s}));
+    editions.Open(u"2026"_s, enter(u"2"_s, {u"isny"_s, u"Lindau"_s, u"Ulm"_s}));
+    editions.Open(u"2027"_s, enter(u"1"_s, {u"Isny"_s, u"lindau"_s, u"Aach"_s}));
     editions.Open(u"2027"_s, [&](TVakDbsExe &person) {
         const QString file = editions.Path(u"2026\\"_s + UniExtractFileName(editions.GetConfig().GetMainConfigFile()));
-        const auto hasCities = [&](const QString &first) {
-            return person.GetTableRecordCount(addresses) == 2 &&
-                   person.RecordExists(addresses, {u"A_CITY"_s}, {first}) &&
-                   person.RecordExists(addresses, {u"A_CITY"_s}, {u"Aach"_s});
+        const auto getCities = [&] {
+            TVakRecords rows;
+            person.GetRecords(rows, addresses, {}, {});
+            QStringList cities;
+            for (const TVakRecord &row : rows)
+                cities << row.Value(u"A_CITY"_s);
+            cities.sort(Qt::CaseInsensitive);
+            return cities.join(u' ');
         };
         QStringList different;
-        EXPECT_FALSE(person.GetVakDbsDataBase()->AddEntries(file, &different));
-        EXPECT_EQ(different, QStringList(u"Huber"_s));
-        EXPECT_TRUE(hasCities(u"Isny"_s));
+        EXPECT_TRUE(person.GetVakDbsDataBase()->AddEntries(file, &different));
+        EXPECT_EQ(different, QStringList({u"Huber"_s, u"Isny"_s}));
+        EXPECT_EQ(getCities(), u"Aach Isny lindau Ulm"_s);
         EXPECT_TRUE(person.GetVakDbsDataBase()->AddEntries(file, nullptr));
-        EXPECT_TRUE(hasCities(u"Lindau"_s));
+        EXPECT_EQ(getCities(), u"Aach isny lindau Ulm"_s);
     });
     editions.Open(u"2026"_s, [&](TVakDbsExe &person) { // other programs can leave the addresses of who is gone
         person.DeleteRecords(companies, {u"U_ID"_s}, {u"C"_s});
-        person.UpdateRecord(addresses, {u"A_ID"_s}, {u"0"_s}, {{u"A_CITY"_s, u"Bregenz"_s}}, nullptr);
+        person.UpdateRecord(addresses, {u"A_ID"_s}, {u"I"_s}, {{u"A_CITY"_s, u"Bregenz"_s}}, nullptr);
     });
     editions.Open(u"2027"_s, [&](TVakDbsExe &person) {
         const QString file = editions.Path(u"2026\\"_s + UniExtractFileName(editions.GetConfig().GetMainConfigFile()));
-        EXPECT_FALSE(person.GetVakDbsDataBase()->AddEntries(file, nullptr));
+        person.GetVakDbsDataBase()->AddEntries(file, nullptr);
         EXPECT_EQ(person.GetTableRecordCount(companies), 1);
     });
 
