@@ -74,7 +74,7 @@ private:
     friend class H2UserTables;
 
     struct Database {
-        const QString name;
+        QString name;
         QString folder;   // stored form
         QString password; // of the files
         bool readOnly = false;

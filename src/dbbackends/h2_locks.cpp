@@ -24,9 +24,8 @@ const QString copyKind = u".tmp"_s;
 const QString bookkeepingKind = u".tempdbs"_s;
 const QString bookkeepingSection = u"Database"_s;
 const QString activeCopyKey = u"ActTemp"_s;
+} // namespace
 
-// Whether those who may write the file, and nobody else, may also make others beside it. All users must come to the
-// same answer, and at any time: in a shared folder the file belongs to whoever replaced it last.
 bool HasRightsOfFolder(const QString &nativeFile)
 {
     struct stat file, folder;
@@ -38,6 +37,8 @@ bool HasRightsOfFolder(const QString &nativeFile)
            (others != 020 || file.st_gid == folder.st_gid);
 }
 
+namespace
+{
 // An administrator can have linked the file to a larger disk. All that belongs to it then lies there, where nobody who
 // sends a catalogue with such a link can have put anything.
 QString FindHome(const QString &folder, const QString &name)

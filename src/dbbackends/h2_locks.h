@@ -2,6 +2,10 @@
 
 #include "base/shared_file.h"
 
+// Whether those who may write the file, and nobody else, may also make others beside it. All users must come to the
+// same answer, and at any time: in a shared folder the file belongs to whoever replaced it last.
+bool HasRightsOfFolder(const QString &nativeFile);
+
 // Lets several programs share the files of one H2 database: many read or one writes. Whoever has to wait is seen by
 // those who hold the database, so that they can give way; new readers leave precedence to a waiting writer.
 //

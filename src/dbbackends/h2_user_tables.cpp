@@ -22,10 +22,8 @@ const Setting<QString> privateCopy{u"USER\\Entries\\Private"_s};
 // Those of a stranger can name folders that belong to whoever opens them.
 bool LieIn(const QString &projectFile, const QStringList &folders)
 {
-    const auto isInside = [&](const QString &folder) {
-        return PathMap::IsInside(UniExtractFileDir(projectFile), folder);
-    };
-    return std::ranges::all_of(folders, isInside);
+    return std::ranges::all_of(
+        folders, [&](const QString &folder) { return PathMap::IsInside(UniExtractFileDir(projectFile), folder); });
 }
 } // namespace
 
@@ -66,8 +64,8 @@ void H2UserTables::Find(const QString &table, bool write)
     if (m_isMedium)
         FindFile(m_entries);
     m_catalogue.LookAtRights();
-    if (LacksEntries(table) && !IsExistingFile(GetFile(m_entries)) && !std::exchange(m_hasOffered, true))
-        OfferEditions();
+    if (m_isMedium && !GetShared(table).readOnly && !std::exchange(m_hasOffered, true))
+        AddOthers();
     if (write && (IsOwn(table) ? !m_own.lock : LacksEntries(table)))
         Make(IsOwn(table) ? m_own : m_entries, [](Database *) {});
     m_shown.clear();
@@ -148,15 +146,25 @@ void H2UserTables::Link(SqlSession &session, const QString &prefix, const Entere
     }
 }
 
+H2UserTables::Database H2UserTables::FindEntries(const QString &folder, int index)
+{
+    const QDir place(PathMap::ToNative(folder));
+    QStringList files = place.entryList({u"TSLocal?????????????.mv.db"_s}, QDir::Files | QDir::NoSymLinks);
+    std::ranges::stable_partition(files, [&](const QString &name) { return HasRightsOfFolder(place.filePath(name)); });
+    return {files.value(index).section(u'.', 0, 0), folder};
+}
+
 void H2UserTables::FindFile(Database &database)
 {
+    if (&database == &m_entries && !database.lock)
+        database.name = FindEntries(database.folder).name;
     const bool isThere = IsExistingFile(GetFile(database)) && !m_unreadable.contains(GetFile(database));
     if (isThere == (database.lock != nullptr))
         return;
     m_catalogue.Close(database);
     database.lock.reset();
     if (!isThere)
-        return;
+        return FindFile(database); // it can have been added to another one
     m_catalogue.Prepare(database);
     database.wasOpen = true; // nothing is made in its place
     try {
@@ -191,8 +199,10 @@ void H2UserTables::Make(Database &database, const std::function<void(Database *m
 {
     CloseAll();
     UniForceDirectories(database.folder);
-    TH2LockObject lock(database.folder, database.name, false, true);
+    TH2LockObject lock(database.folder, m_catalogue.localName, false, true);
     lock.LockForWrite();
+    if (&database == &m_entries && (database.name = FindEntries(database.folder).name).isEmpty())
+        database.name = m_catalogue.localName + QString::number(QDateTime::currentMSecsSinceEpoch());
     m_unreadable.remove(GetFile(database));
     if (IsExistingFile(GetFile(database))) { // somebody else was quicker, or it could not be read
         lock.Release();
@@ -202,8 +212,7 @@ void H2UserTables::Make(Database &database, const std::function<void(Database *m
         return fill(&database);
     }
     // It gets its name when it is complete.
-    Database made{u"TSLocalNew"_s};
-    made.folder = database.folder;
+    Database made{u"TSLocalNew"_s, database.folder};
     const auto deleteRest = [&] { DeleteFilesInDirectory(made.folder, u'*' + made.name + u'*', false, false); };
     deleteRest();
     const auto finish = qScopeGuard([&] {
@@ -271,17 +280,27 @@ bool H2UserTables::TakeOver(const EnteredItems &items, Database &database, Datab
     return items.TakeOver(*session, different);
 }
 
-// Nobody has entered anything in this medium yet.
-void H2UserTables::OfferEditions()
-{
+void H2UserTables::AddOthers()
+try {
+    if (Database copy = FindEntries(m_entries.folder, 1); m_entries.lock && !copy.name.isEmpty()) {
+        m_catalogue.Prepare(copy);
+        const auto tellOnce = qScopeGuard([&] { // that it cannot be read
+            if (!copy.session && copy.lock->TryLockForWrite())
+                UniRenameFile(GetFile(copy), GetFreeName(copy.folder, copy.name));
+        });
+        for (const EnteredItems &items : m_items)
+            TakeOver(items, m_entries, copy, nullptr);
+        if (!copy.lock->MustRelease()) // else somebody goes on in it
+            RenameDatabase(GetFile(copy), GetFreeName(copy.folder, copy.name));
+    }
     const QString project = m_config.GetMainConfigFile(), folder = UniExtractFileDir(UniExtractFileDir(project)),
                   beside = folder + u'\\', projectName = u'\\' + UniExtractFileName(project);
-    if (HasMounts(folder))
+    if (!FindEntries(m_entries.folder).name.isEmpty() || HasMounts(folder))
         return;
     // By how new their content is, then by when somebody last entered something.
     std::map<std::pair<QString, qint64>, QString, std::greater<>> editions;
     for (const QString &name : FindFoldersByMode(beside, RelativeTopOnly)) {
-        const FileStamp entries = FileStamp::Of(GetFile({m_entries.name, beside + name + UserFolder::sharedEntries}));
+        const FileStamp entries = FileStamp::Of(GetFile(FindEntries(beside + name + UserFolder::sharedEntries)));
         TVakConfigExe other;
         if (entries.Exists() && ReadEdition(other, beside + name + projectName))
             editions.emplace(std::pair(other.Read(Settings::mediumDataTime), entries.modified), name);
@@ -295,15 +314,13 @@ void H2UserTables::OfferEditions()
         TranslateWideText(u"!!Hier hat noch niemand etwas eingetragen. Aus welcher Ausgabe sollen Notizen, Kunden und "
                           "Bestellungen übernommen werden? Später geht das im Menü Datei."_s),
         names, names.constFirst());
-    try {
-        if (chosen >= 0)
-            AddEntries(beside + names[chosen] + projectName, nullptr);
-    } catch (const std::exception &e) {
-        MessageDialog(
-            TranslateWideText(u"!!Die Einträge ließen sich nicht übernehmen. Später geht das im Menü Datei:"_s) +
-                u"\r\n\r\n"_s + GetExceptionTextW(e),
-            mtWarning, {mbOK});
-    }
+    if (chosen >= 0)
+        AddEntries(beside + names[chosen] + projectName, nullptr);
+} catch (const std::exception &e) {
+    CloseAll(); // nobody waits for the answer
+    MessageDialog(TranslateWideText(u"!!Die Einträge ließen sich nicht übernehmen:"_s) + u"\r\n\r\n"_s +
+                      GetExceptionTextW(e),
+                  mtWarning, {mbOK});
 }
 
 bool H2UserTables::ReadEdition(TVakConfig &other, const QString &projectFile) const
@@ -319,27 +336,22 @@ bool H2UserTables::ReadEdition(TVakConfig &other, const QString &projectFile) co
 
 bool H2UserTables::AddEntries(const QString &projectFile, QStringList *different)
 {
-    Database entries{m_entries.name, UniExtractFileDir(projectFile) + UserFolder::sharedEntries},
-        local{m_catalogue.m_local.name}, data{m_catalogue.m_data.name};
+    Database entries = FindEntries(UniExtractFileDir(projectFile) + UserFolder::sharedEntries),
+             local{m_catalogue.m_local.name}, data{m_catalogue.m_data.name};
     TVakConfigExe config;
     const bool isEdition = ReadEdition(config, projectFile);
     m_catalogue.ReadFolders(config, data, local);
     if (!isEdition || (m_isMedium && !LieIn(projectFile, {data.folder, local.folder})))
         throw CVException(TranslateWideText(u"!!Das ist keine Ausgabe dieses Katalogs:"_s) + u' ' +
                           PathMap::ToNative(projectFile));
-    const auto close = qScopeGuard([&] {
-        for (Database *database : {&entries, &local, &data})
-            m_catalogue.Close(*database);
-        CloseAll(); // after a full disk nothing can be read otherwise
-    });
-    const bool hasEntries = IsExistingFile(GetFile(entries));
-    if (!hasEntries && !IsExistingFile(GetFile(data))) // it lies on a server
+    if (entries.name.isEmpty() && !IsExistingFile(GetFile(data))) // it lies on a server
         throw EFOpenError(GetFile(data), ENOENT);
+    const auto close = qScopeGuard([&] { CloseAll(); }); // after a full disk nothing can be read otherwise
     bool hasChanged = false;
     const auto takeOver = [&](Database *made) {
         for (const EnteredItems &items : m_items) {
             const QString &name = items.GetName();
-            Database &other = hasEntries ? entries : config.IsUserDataTable(name) ? local : data;
+            Database &other = !entries.name.isEmpty() ? entries : config.IsUserDataTable(name) ? local : data;
             if (items.IsOfOneUser() || !IsExistingFile(GetFile(other)) ||
                 FileStamp::Of(GetFile(other)) == FileStamp::Of(GetFile(GetShared(name)))) // which is this edition
                 continue;

@@ -60,6 +60,9 @@ private:
     {
         return m_isMedium && !m_entries.lock && !GetShared(table).readOnly;
     }
+    // In a folder Entries. All use the oldest that all can use. Others have come with a medium that was copied over
+    // this one; links can lead to what only one user may see.
+    static Database FindEntries(const QString &folder, int index = 0);
     void FindFile(Database &database); // gives it a lock when it is there
     void OfferNewFile(Database &database, const std::exception &reason);
     void Make(Database &database, const std::function<void(Database *made)> &fill);
@@ -68,7 +71,8 @@ private:
     void Link(SqlSession &session, const QString &prefix, const EnteredItems &items, const Database &other,
               bool inMemory = false) const;
     bool TakeOver(const EnteredItems &items, Database &database, Database &other, QStringList *different);
-    void OfferEditions();
+    // What has come with a medium that was copied over this one; when nobody has entered anything, what the user wants.
+    void AddOthers();
     bool ReadEdition(TVakConfig &other, const QString &projectFile) const; // false: it is none
     void CloseAll();
 

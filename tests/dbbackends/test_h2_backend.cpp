@@ -34,6 +34,13 @@ QString ErrorText(const std::function<void()> &call)
     }
     return {};
 }
+
+// The database of all in a medium, without its extension.
+QString EntriesOf(const QString &medium)
+{
+    const QDir folder(medium + "/Entries"_L1);
+    return folder.filePath(folder.entryList({u"*.mv.db"_s}, QDir::Files).value(0).chopped(6));
+}
 } // namespace
 
 TEST(H2Backend, JoinsTheTablesOfTheUserWithTheCatalogue)
@@ -463,7 +470,8 @@ TEST(H2Backend, GoesOnWithTheLastWholeStateOfADamagedFile)
     database.InsertRecord(notes, {{u"N_KVARI"_s, u"1"_s}}, nullptr);
     database.SetConnected(false);
 
-    for (const QString &file : {u"Data/TSData"_s, u"Data/TSLocal"_s, u"Entries/TSLocal"_s}) {
+    const QString entries = QDir(catalogue.folder.Native()).relativeFilePath(EntriesOf(catalogue.folder.Native()));
+    for (const QString &file : {u"Data/TSData"_s, u"Data/TSLocal"_s, entries}) {
         SCOPED_TRACE(qPrintable(file));
         const QByteArray damaged = catalogue.folder.Read(file + u".mv.db"_s).chopped(4096);
         catalogue.folder.Write(file + u".mv.db"_s, damaged);
@@ -702,8 +710,7 @@ TEST(H2Backend, KeepsWhatUsersOfAMediumEnter)
         user.Expect(u"Nur Sie sehen es"_s);
         insertNote(u"4"_s);
     });
-    EXPECT_EQ(QDir(catalogue.folder.Native(u"Entries"_s)).entryList({u"*.mv.db"_s}, QDir::Files),
-              QStringList(u"TSLocal.mv.db"_s));
+    EXPECT_EQ(QDir(catalogue.folder.Native(u"Entries"_s)).entryList({u"*.mv.db"_s}, QDir::Files).size(), 1);
 
     // It can be unlocked while it is open.
     std::optional<ReadOnlyFolder> lock(std::in_place, catalogue.folder.Native());
@@ -966,7 +973,7 @@ TEST(H2Backend, AddsWhatWasEnteredInAnotherEdition)
     ScriptedUser user;
     user.Enter({});
     EXPECT_EQ(editions.Open(u"2026"_s, Editions::Enter(u"abc"_s)), u"abc"_s);
-    const QString formerEntries = editions.Path(u"2025\\Entries\\TSLocal.mv.db"_s);
+    const QString formerEntries = PathMap::FromNative(EntriesOf(editions.Native(u"2025"_s)) + ".mv.db"_L1);
     const FileStamp stamp = FileStamp::Of(formerEntries);
     editions.Open(u"2025"_s, [](TVakDbsExe &person) {
         DbTransaction transaction(person);
@@ -979,7 +986,7 @@ TEST(H2Backend, AddsWhatWasEnteredInAnotherEdition)
         EXPECT_EQ(editions.Open(u"2027"_s), QString());
     }
     const QString written = editions.Native(u"written"_s); // by what a stranger has called a field
-    TJDBCConnection(u"jdbc:h2:split:"_s + editions.Native(u"2026/Entries/TSLocal"_s), u"cv"_s, u"qz"_s)
+    TJDBCConnection(u"jdbc:h2:split:"_s + EntriesOf(editions.Native(u"2026"_s)), u"cv"_s, u"qz"_s)
         .Execute(u"alter table NOTIZ add column \"FILE_WRITE('x', '%1')\" varchar"_s.arg(written));
     for (const std::optional<QString> &chosen : {std::optional<QString>(), std::optional(u"2026"_s)}) {
         user.Enter(chosen);
@@ -1006,6 +1013,28 @@ TEST(H2Backend, AddsWhatWasEnteredInAnotherEdition)
                             }),
               u"abcd"_s);
     EXPECT_FALSE(QFile::exists(written));
+
+    // A medium in which somebody has entered something is copied over this one. That is added once.
+    user.Enter({});
+    editions.Add(u"stick"_s);
+    editions.Open(u"stick"_s, Editions::Enter(u"s"_s));
+    editions.Copy(u"stick"_s, u"2027"_s);
+    EXPECT_EQ(editions.Open(u"2027"_s), u"abcdsx"_s);
+    editions.Open(u"2027"_s, [](TVakDbsExe &person) { person.DeleteRecords(notes, {u"N_TITEL"_s}, {u"s"_s}); });
+    EXPECT_EQ(editions.Open(u"2027"_s), u"abcdx"_s);
+    const auto damage = [&](const QString &name) {
+        QFile entries(EntriesOf(editions.Native(name)) + ".mv.db"_L1);
+        ASSERT_TRUE(entries.open(QIODevice::WriteOnly));
+        entries.write("damaged");
+    };
+    {
+        const ExpectedJavaErrors expected;
+        damage(u"stick"_s);
+        editions.Copy(u"stick"_s, u"2027"_s);
+        user.Expect(u"nicht übernehmen"_s); // nobody hears it twice
+        for (int start = 0; start < 2; ++start)
+            EXPECT_EQ(editions.Open(u"2027"_s), u"abcdx"_s);
+    }
 
     // What was corrected there later is named, and comes when somebody wants it. What was corrected or added here
     // stays.
@@ -1058,10 +1087,7 @@ TEST(H2Backend, AddsWhatWasEnteredInAnotherEdition)
     {
         const ExpectedJavaErrors expected;
         editions.Copy(u"2026"_s, u"2025"_s);
-        QFile entries(editions.Native(u"2025/Entries/TSLocal.mv.db"_s));
-        ASSERT_TRUE(entries.open(QIODevice::WriteOnly));
-        entries.write("damaged");
-        entries.close();
+        damage(u"2025"_s);
         DeleteDirectory(editions.Path(u"2027\\Entries"_s), true);
         user.Enter(u"2025"_s);
         user.Expect(u"nicht übernehmen"_s);
@@ -1070,6 +1096,8 @@ TEST(H2Backend, AddsWhatWasEnteredInAnotherEdition)
 
     // A stranger's medium can name a folder of whoever opens it. That does not come onto the medium.
     editions.Copy(u"2026\\Entries"_s, u"private"_s);
+    QFile::rename(EntriesOf(editions.Native(u"2026"_s)).replace("2026/Entries"_L1, "private"_L1) + ".mv.db"_L1,
+                  editions.Native(u"private/TSLocal.mv.db"_s));
     editions.GetConfig().WriteString(settings + u"Verzeichnis\\Local"_s, editions.Path(u"private"_s));
     editions.Add(u"2028"_s);
     editions.Open(u"2028"_s, Editions::Enter(u"z"_s));
