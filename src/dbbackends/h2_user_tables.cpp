@@ -199,6 +199,8 @@ void H2UserTables::Make(Database &database, const std::function<void(Database *m
 {
     CloseAll();
     UniForceDirectories(database.folder);
+    if (&database == &m_own) // homes can be open to others
+        QFile::setPermissions(PathMap::ToNative(m_own.folder), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
     TH2LockObject lock(database.folder, m_catalogue.localName, false, true);
     lock.LockForWrite();
     if (&database == &m_entries && (database.name = FindEntries(database.folder).name).isEmpty())
