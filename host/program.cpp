@@ -35,6 +35,7 @@
 #include "base/system_environment.h"
 #include "base/translation.h"
 #include "base/unattended_run.h"
+#include "config/language_table.h"
 #include "config/path_settings.h"
 #include "hostlink/automation_jobs.h"
 
@@ -241,7 +242,7 @@ int RunHost(int argc, char **argv, QList<ScriptCommand> (*moreCommands)(Catalogu
     }
 
     try {
-        window.SetLanguage(QLocale().language() == QLocale::German ? u"DE"_s : u"EN"_s);
+        window.SetLanguage(GetLanguageOfComputer());
         window.ShowWhileOpening();
         JavaVm::Start(JavaVm::AllJars());
         HostServices::Install(std::make_unique<OwnServices>(window.Library()));

@@ -74,7 +74,8 @@ QString TVakConfig::ValidateLanguage(LanguageKind kind, const QString &code)
 QString TVakConfig::GetViewerLanguage()
 {
     const QString code = GetPelmarIstRunning()
-                             ? ValidateLanguage(lkViewerOrAll, RegReadStringByRoot(2, languageKey, languageValue, {}))
+                             ? ValidateLanguage(lkViewerOrAll, RegReadStringByRoot(2, languageKey, languageValue,
+                                                                                   GetLanguageOfComputer()))
                              : ValidateLanguage(lkViewer, Read(Settings::viewerLanguage));
     SetTranslationLanguage(code);
     return code;

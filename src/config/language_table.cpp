@@ -4,6 +4,8 @@
 #include "base/wide_text.h"
 #include "imaging/draw_tools.h"
 
+#include <QLocale>
+
 std::span<const LanguageTableRow> BuiltInLanguageTable()
 {
     static const LanguageTableRow rows[] = {
@@ -54,6 +56,11 @@ QStringList BuiltInLanguageCodes()
     for (const LanguageTableRow &row : BuiltInLanguageTable())
         codes.append(row.code);
     return codes;
+}
+
+QString GetLanguageOfComputer()
+{
+    return QLocale().language() == QLocale::German ? u"DE"_s : u"EN"_s;
 }
 
 int IndexOfLanguage(const QString &code)

@@ -13,6 +13,8 @@ struct LanguageTableRow {
 // All languages that the program knows, in the order in which they are offered.
 std::span<const LanguageTableRow> BuiltInLanguageTable();
 QStringList BuiltInLanguageCodes();
+// "DE" or "EN": in these the program speaks to whoever has chosen none.
+QString GetLanguageOfComputer();
 
 // The row of a code in any letter case; -1 when there is none.
 int IndexOfLanguage(const QString &code);
