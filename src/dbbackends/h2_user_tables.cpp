@@ -30,7 +30,7 @@ bool LieIn(const QString &projectFile, const QStringList &folders)
 H2UserTables::H2UserTables(TVakDbsDataBaseH2 &catalogue)
     : m_catalogue(catalogue), m_config(catalogue.GetConfig()), m_own(catalogue.m_own), m_entries(catalogue.m_entries),
       m_isMedium(UserFolder::IsMedium(m_config) && // one for an intranet shows the catalogue of its author
-                 LieIn(m_config.GetMainConfigFile(), {catalogue.m_data.folder, catalogue.m_local.folder})),
+                 LieIn(m_config.GetMainConfigFile(), {GetFile(catalogue.m_data), GetFile(catalogue.m_local)})),
       m_items(EnteredItems::Describe(*m_config.GetDataBaseDescription(),
                                      m_config.ReadBool(u"USER\\Bestellung\\BestUseGlobal"_s, false)))
 {
@@ -343,7 +343,7 @@ bool H2UserTables::AddEntries(const QString &projectFile, QStringList *different
     TVakConfigExe config;
     const bool isEdition = ReadEdition(config, projectFile);
     m_catalogue.ReadFolders(config, data, local);
-    if (!isEdition || (m_isMedium && !LieIn(projectFile, {data.folder, local.folder})))
+    if (!isEdition || (m_isMedium && !LieIn(projectFile, {GetFile(data), GetFile(local)})))
         throw CVException(TranslateWideText(u"!!Das ist keine Ausgabe dieses Katalogs:"_s) + u' ' +
                           PathMap::ToNative(projectFile));
     if (entries.name.isEmpty() && !IsExistingFile(GetFile(data))) // it lies on a server
