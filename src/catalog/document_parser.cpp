@@ -10,6 +10,7 @@
 #include "base/text_files.h"
 #include "base/translation.h"
 #include "base/wide_text.h"
+#include "config/medium_files.h"
 
 #include <QBuffer>
 #include <QXmlStreamReader>
@@ -31,10 +32,11 @@ bool IsPage(const QString &fileName)
 }
 
 // Reading a document asks no strangers: what belongs to a local one lies on this computer, what belongs to a page of
-// the web on its server.
+// the web on its server. Nor does a stranger's page read what is private.
 bool IsFromSamePlace(const QString &document, const QString &file)
 {
-    return IsHttpUrl(document) ? QUrl(document).authority() == QUrl(file).authority() : !IsHttpUrl(file);
+    return IsHttpUrl(document) ? QUrl(document).authority() == QUrl(file).authority()
+                               : !IsHttpUrl(file) && !IsPrivate(UniExtractFileDir(document), file);
 }
 
 QString ShownName(const QString &address)
@@ -334,7 +336,7 @@ void TCVFileParser::CopyReferencedFiles(const QString &sourceFolder, const QStri
         if (!IsExistingFile(reference))
             Errors << WideFormatText(TranslateText(u"!!Datei: %s wurde nicht gefunden"_s),
                                      {ShownName(NormalPath(reference))});
-        else if (place.isEmpty())
+        else if (place.isEmpty() || IsPrivate(sourceFolder, reference))
             Errors << WideFormatText(
                 TranslateText(u"!!Datei %s wird nicht mitgenommen. Bitte legen Sie das Dokument mit "
                               "seinen Bildern in einen eigenen Ordner."_s),

@@ -136,12 +136,18 @@ bool ConfirmPaths(const QList<PathChoice> &choices)
     return true;
 }
 
-bool IsPrivate(IVakConfigNat &config, const QString &path)
+bool IsPrivate(const QString &folder, const QString &path)
 {
-    const QString folder = PathMap::FollowLinks(UniExtractFileDir(config.GetMainConfigFile()));
+    const QString own = PathMap::FollowLinks(folder);
     const QString place = PathMap::FollowLinks(path), name = QFileInfo(place).fileName();
     return name.contains(".mv.db"_L1, Qt::CaseInsensitive) || SameTextNoCase(name, UserFolder::settingsFile) ||
-           PathMap::LeadsAstray(folder, place, folder);
+           name.endsWith("cvk"_L1, Qt::CaseInsensitive) || // with passwords, also the former state
+           PathMap::LeadsAstray(own, place, own);
+}
+
+bool IsPrivate(IVakConfigNat &config, const QString &path)
+{
+    return IsPrivate(UniExtractFileDir(config.GetMainConfigFile()), path);
 }
 
 bool GoesWithViewer(IVakConfigNat &config, const QString &folder, const QString &fileName, QStringList &leftBehind,

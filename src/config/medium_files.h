@@ -42,8 +42,9 @@ struct PathChoice {
 // To be called before such paths are used: what the user has entered himself is his choice, and he is asked once for
 // all that he has only found there. False when he does not want it.
 bool ConfirmPaths(const QList<PathChoice> &choices);
-// Whether a path leads to something hidden outside of the catalogue's folder, or to what users of any catalogue have
-// entered and set. A stranger's catalogue can name the keys and settings of whoever publishes it.
+// Whether a path leads to something hidden outside of a folder, such as the catalogue's, or to what authors and users
+// of any catalogue have entered and set. A stranger's catalogue can name the keys and settings of whoever publishes it.
+bool IsPrivate(const QString &folder, const QString &path);
 bool IsPrivate(IVakConfigNat &config, const QString &path);
 // Whether a file goes along with the viewer in the folder. Links can lead to single files that are not private, but to
 // no whole folder: a stranger's viewer would take all of it. The report tells each link that stays behind, once.

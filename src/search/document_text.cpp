@@ -12,6 +12,7 @@
 #include "base/wide_text.h"
 #include "catalog/document_links.h"
 #include "catalog/document_parser.h"
+#include "config/medium_files.h"
 #include "search/fulltext_index.h"
 
 namespace
@@ -145,6 +146,10 @@ bool ExtractDocumentText(TVakDbs &database, const LocalizedKey &document, const 
     const bool isUrl = IsHttpUrl(file);
     if (!isUrl && !IsExistingFile(file)) {
         report.Message(NameDocument(TranslateText(u"!!Datei nicht gefunden:"_s), file, document), mlError);
+        return true;
+    }
+    if (!isUrl && IsPrivate(database.GetConfig(), file)) { // whoever gets the index reads its words
+        report.Message(GetLeftBehindText(database.GetConfig(), file), mlWarning);
         return true;
     }
     UniForceDirectories(UniExtractFileDir(textFile));

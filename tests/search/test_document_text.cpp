@@ -76,6 +76,27 @@ TEST_F(DocumentText, ComesOutOfFilesOfAllKinds)
     }
 }
 
+// Whoever gets the index could read there what a stranger's catalogue names.
+TEST_F(DocumentText, HasNothingPrivate)
+{
+    const StoredTempDir home;
+    home.Write(u".notes/pin.txt"_s, "1234");
+    const QString page = QDir(folder.Native(u"Docu"_s)).relativeFilePath(home.Native(u".notes/pin.htm"_s));
+    home.Write(u".notes/pin.htm"_s, "1234");
+    folder.Write(u"Docu/frame.htm"_s, "Page<iframe src='" + page.toUtf8() + "'></iframe>");
+    folder.Write(u"Docu/a.cvk"_s, "<?xml version='1.0'?><a>1234</a>");
+    folder.Write(u"Docu/a.xml"_s, "<?xml version='1.0'?><?xml-stylesheet type='text/xsl' href='a.xsl'?><a/>");
+    folder.Write(u"Docu/a.xsl"_s, "<?xml version='1.0'?><xsl:stylesheet version='1.0' "
+                                  "xmlns:xsl='http://www.w3.org/1999/XSL/Transform'><xsl:template match='/'>"
+                                  "<p>Sheet<xsl:value-of select=\"document('a.cvk')\"/></p></xsl:template>"
+                                  "</xsl:stylesheet>");
+    for (const auto &[file, text] : {std::pair(home.Path(u".notes\\pin.txt"_s), u"-"_s),
+                                     std::pair(u"frame.htm"_s, u"Page"_s), std::pair(u"a.xml"_s, u"Sheet"_s)}) {
+        AddRow(file);
+        EXPECT_EQ(Add(file), text) << qPrintable(file);
+    }
+}
+
 TEST_F(DocumentText, OfPdfFilesKeepsTheWordsWithTheirPlaces)
 {
     AddRow(u"a.pdf"_s);
