@@ -73,6 +73,7 @@ bool ExtractPdf(TVakDbs &database, const QString &file, const QString &textFile,
     const TempFile newWords(u"xml"_s);
     ExtractPdfWords(file, textFile, newWords, &hasDamagedPages);
     UniForceDirectories(UniExtractFileDir(packedFile));
+    UniDeleteFile(packedFile); // a stranger's link there can lead to the catalogue's database
     CompressFile(newWords, packedFile, 3);
     return !hasDamagedPages;
 }

@@ -101,7 +101,9 @@ TEST_F(DocumentText, OfPdfFilesKeepsTheWordsWithTheirPlaces)
 {
     AddRow(u"a.pdf"_s);
     WritePdf(u"Docu/a.pdf"_s, u"Filter"_s);
+    ASSERT_TRUE(QFile::link(folder.Native(folder.Write(u"own"_s, "own")), folder.Native(u"Docu/a.pdf.xmlz"_s)));
     EXPECT_EQ(Add(u"a.pdf"_s), u"Filter"_s);
+    EXPECT_EQ(folder.Read(u"own"_s), "own") << "a stranger's link";
     EXPECT_TRUE(
         RunTool(u"gzip"_s, {u"-cd"_s, u"-S"_s, u"z"_s, folder.Native(u"Docu/a.pdf.xmlz"_s)}).contains("Filter"));
     EXPECT_EQ(Add(u"a.pdf"_s, {.keepWords = false}), u"Filter"_s);
