@@ -46,15 +46,18 @@ void CopyProgramFolder(const QString &source, const QString &target, const QStri
 // catalogue counts for those who have put a program there themselves.
 bool TakesFolder(const QString &program, const DocumentCopyOptions &options)
 {
-    const QString folder = UniExtractFileDir(program), &catalogue = options.catalogueFolder;
+    const QString folder = UniExtractFileDir(program), catalogue = options.catalogueFolders.value(0);
     const QString pool = options.sharedFolder.isEmpty() ? catalogue : options.sharedFolder;
     const bool isPoolChosen = IsChosenPath(pool);
+    QStringList places;
+    std::ranges::transform(options.catalogueFolders, std::back_inserter(places), PathMap::FollowLinks);
     const auto isOwn = [&](const QString &file) {
         const QString path = folder + u'\\' + file;
-        return PathMap::IsInside(catalogue, path) || (isPoolChosen && PathMap::IsInside(pool, path));
+        return !places.contains(QFileInfo(PathMap::FollowLinks(path)).path()) &&
+               (PathMap::IsInside(catalogue, path) || (isPoolChosen && PathMap::IsInside(pool, path)));
     };
-    return catalogue.isEmpty() || (!PathMap::IsInside(folder, catalogue) && !PathMap::IsInside(folder, pool) &&
-                                   std::ranges::all_of(GetProgramFiles(program), isOwn));
+    return catalogue.isEmpty() ||
+           (!PathMap::IsInside(folder, pool) && std::ranges::all_of(GetProgramFiles(program), isOwn));
 }
 
 // What cannot be protected goes out as it is, with a message.

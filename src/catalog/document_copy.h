@@ -30,10 +30,11 @@ struct DocumentCopyOptions {
     QString importedFolder = {};
     // The files of the target are those of a former edition: see ReplaceChangedFile.
     bool isNewEdition = false;
-    // The pool from which a medium is made, and the folder of its catalogue. What links in other documents lead to
-    // stays behind. Programs take their folder only when they have one of their own in there.
+    // The pool from which a medium is made, and the folders of its catalogue: that of the project file, and those in
+    // which people enter something. What links in other documents lead to stays behind. Programs take their folder only
+    // when they have one of their own in there.
     QString sharedFolder = {};
-    QString catalogueFolder = {};
+    QStringList catalogueFolders = {};
 };
 // Never raises: false and a message when the document could not be copied. Messages also tell what is missing beside
 // it. Documents of the web are not copied.

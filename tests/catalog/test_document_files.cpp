@@ -121,9 +121,9 @@ TEST_F(DocumentPool, ProgramsHaveFoldersOfTheirOwn)
     // Where they once came among the other documents, media do not get all of them.
     folder.Write(u"Docu/old.bat"_s);
     TCVErrorCascade messages;
-    EXPECT_TRUE(CopyDocumentWithReferences(folder.Path(u"Docu\\old.bat"_s), folder.Path(u"medium\\old.bat"_s),
-                                           {.sharedFolder = folder.Path(u"Docu"_s), .catalogueFolder = folder.Path()},
-                                           &messages));
+    EXPECT_TRUE(CopyDocumentWithReferences(
+        folder.Path(u"Docu\\old.bat"_s), folder.Path(u"medium\\old.bat"_s),
+        {.sharedFolder = folder.Path(u"Docu"_s), .catalogueFolders = {folder.Path()}}, &messages));
     EXPECT_EQ(messages.Count(), 1);
     EXPECT_EQ(QDir(folder.Native(u"medium"_s)).entryList(QDir::Files), QStringList{u"old.bat"_s});
 }
@@ -249,38 +249,43 @@ TEST_F(DocumentCopies, TakeAlongWhatTheyNeed)
 TEST_F(DocumentCopies, LeaveBehindWhatLinksOfStrangersLeadTo)
 {
     dir.Write(u"own/key"_s, "secret");
+    dir.Write(u"own/a.mv.db"_s, "customers");
     for (const auto place : {"mail"_L1, "pool"_L1}) {
-        const QString source = dir.Write(place + u"/page.htm"_s, "<img src='x/key'>");
+        const QString source = dir.Write(place + u"/page.htm"_s, "<img src='x/key'><img src='x/a.mv.db'>");
         ASSERT_TRUE(QFile::link(dir.Native(u"own"_s), dir.Native(place + u"/x"_s)));
         TCVErrorCascade messages;
         CopyDocumentWithReferences(source, dir.Path(u"medium\\"_s + place + u"\\page.htm"_s),
                                    {.sharedFolder = dir.Path(u"pool"_s)}, &messages);
         const bool isOwn = place == "pool"_L1;
         EXPECT_EQ(dir.Read(u"medium/"_s + place + u"/x/key"_s), isOwn ? "secret" : "<missing>");
-        EXPECT_EQ(messages.Count(), isOwn ? 0 : 1);
+        EXPECT_EQ(dir.Read(u"medium/"_s + place + u"/x/a.mv.db"_s), "<missing>");
+        EXPECT_EQ(messages.Count(), isOwn ? 1 : 2);
     }
-    // A program takes nothing along that lies around the catalogue, or to which links lead.
+    // A program takes nothing along that lies around the catalogue or among its data, or to which links lead.
     dir.Write(u"got/catalogue/demo/run.exe"_s);
     ASSERT_TRUE(QFile::link(dir.Native(u"own"_s), dir.Native(u"got/catalogue/demo/x"_s)));
-    const QString pool = dir.Path(u"disk\\pool"_s);
+    dir.Write(u"got/catalogue/linked/run.exe"_s);
+    ASSERT_TRUE(QFile::link(dir.Native(u"got/catalogue/Data"_s), dir.Native(u"got/catalogue/linked/x"_s)));
+    const QString pool = dir.Path(u"disk\\pool"_s), catalogue = dir.Path(u"got\\catalogue"_s);
     for (const bool isChosen : {false, true}) {
         if (isChosen)
             ChoosePath(pool);
         for (const auto &[place, isWhole] :
              {std::pair(u"got/catalogue/tools/"_s, true), std::pair(u"got/catalogue/demo/"_s, false),
+              std::pair(u"got/catalogue/Data/"_s, false), std::pair(u"got/catalogue/linked/"_s, false),
               std::pair(u"got/catalogue/"_s, false), std::pair(u"got/"_s, false),
               std::pair(u"disk/pool/tools/"_s, isChosen), std::pair(u"disk/pool/"_s, false)}) {
             TCVErrorCascade messages;
             const QString source = dir.Write(place + u"run.exe"_s);
             EXPECT_TRUE(CopyDocumentWithReferences(
                 source, dir.Path(u"medium\\run.exe"_s),
-                {.sharedFolder = pool, .catalogueFolder = dir.Path(u"got\\catalogue"_s)}, &messages));
+                {.sharedFolder = pool, .catalogueFolders = {catalogue, catalogue + u"\\Data"_s}}, &messages));
             EXPECT_EQ(messages.Count(), isWhole ? 0 : 1) << qPrintable(source);
         }
     }
     TCVErrorCascade messages;
     CopyDocumentWithReferences(dir.Path(u"got\\catalogue\\tools\\run.exe"_s), dir.Path(u"medium\\run.exe"_s),
-                               {.catalogueFolder = dir.Path(u"got\\catalogue"_s)}, &messages);
+                               {.catalogueFolders = {catalogue}}, &messages);
     EXPECT_EQ(messages.Count(), 0) << "not every catalogue has a pool";
     // Pages for several languages share pictures.
     dir.Write(u"mail/images/a.png"_s, "picture");

@@ -10,6 +10,8 @@
 #include "catalog/document_links.h"
 #include "catalog/document_parser.h"
 #include "config/medium_files.h"
+#include "config/user_folder.h"
+#include "dbbackends/database_settings.h"
 
 namespace
 {
@@ -182,10 +184,15 @@ void DocumentFileCopier::CopyDocFile(const DocumentFileCopy &file)
     if (!isCopied) {
         TCVErrorCascade errors;
         const QString url = IsHttpUrl(file.storedFile) ? file.storedFile : QString();
-        const QString catalogue = UniExtractFileDir(m_records.GetSource().GetConfig().GetMainConfigFile());
+        TVakConfig &config = m_records.GetSource().GetConfig();
+        const QString catalogue = UniExtractFileDir(config.GetMainConfigFile());
         isCopied = CopyDocumentWithReferences(
             file.source, file.target,
-            {.baseUrl = url, .key = file.password, .sharedFolder = m_sourceFolder, .catalogueFolder = catalogue},
+            {.baseUrl = url,
+             .key = file.password,
+             .sharedFolder = m_sourceFolder,
+             .catalogueFolders = {catalogue, config.Read(Settings::h2DataFolder), config.GetLocalDataBaseFolder(),
+                                  catalogue + UserFolder::sharedEntries}},
             &errors);
         for (int i = 0; i < errors.Count(); ++i)
             messages << TranslateWideText(errors.GetError(i).Message) << errors.GetError(i).Details;
@@ -217,7 +224,7 @@ void DocumentFileCopier::CopyWordFile(const File &file)
     const bool isPacked = IsExistingFile(packed) && SourceIsNewer(plain, packed);
     const QString source = isPacked ? packed : plain;
     const QString target = file.target + (isPacked ? ".xmlz"_L1 : ".xml"_L1);
-    if (!IsExistingFile(source) || UpperCaseText(source) == UpperCaseText(target))
+    if (!CanTakeAlong(m_records.GetSource().GetConfig(), source) || UpperCaseText(source) == UpperCaseText(target))
         return;
     if (const QString &password = m_records.GetSettings().password; password.isEmpty())
         CopyFileWithProgress(source, target);
