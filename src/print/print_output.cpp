@@ -21,15 +21,17 @@ bool TCVPrinterBasicPrint::Print(const QString &docTitle, const PrintJobSettings
     m_last = settings.allPages ? pageCount - 1 : std::min(pageCount, settings.toPage) - 1;
     if (m_first > m_last)
         return true;
-    const int copies = std::max(1, settings.copies);
-    m_sets = settings.collate ? copies : 1;
-    m_pageCopies = settings.collate ? 1 : copies;
 
     const QString installed = FindPrinter(settings.printerName);
     const QString printer = installed.isEmpty() ? GetDefaultPrinterName() : installed;
     const DeviceMode mode = GetDevModeForPrinter(printer, settings.devMode);
     const std::unique_ptr<PrintJob> job = PrinterPort::Current().BeginJob(
         printer, docTitle.isEmpty() ? u"No Title"_s : docTitle, settings.outputFile, mode);
+    int copies = std::max(1, settings.copies);
+    if (job->TakeCopies(copies, settings.collate))
+        copies = 1;
+    m_sets = settings.collate ? copies : 1;
+    m_pageCopies = settings.collate ? 1 : copies;
     m_printed = 0;
     m_report.Step({}, qint64(m_sets) * (m_last - m_first + 1) * m_pageCopies);
     if (!PrintPages(*job, mode.GetPaper().PaperSize))

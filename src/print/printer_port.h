@@ -37,6 +37,8 @@ class PrintJob
 {
 public:
     virtual ~PrintJob() = default;
+    // True when the job makes the copies itself, so that each page comes once. Asked before the first one.
+    virtual bool TakeCopies(int, bool /*collate*/) { return false; }
     // The sheet as people see it, in tenths of a millimetre. The canvas serves until the next page or the end. Raises
     // CVException when the page cannot be taken.
     virtual PrintCanvas &BeginPage(const QSize &sheet) = 0;

@@ -13,6 +13,16 @@ namespace
 {
 const QString oddPrinter = u"Büro & <Flur> mit einem Namen, der sehr lang ist"_s;
 
+// As those of the system: it makes the copies.
+struct QueueJob : PrintJob {
+    explicit QueueJob(std::unique_ptr<PrintJob> file) : file(std::move(file)) {}
+    bool TakeCopies(int, bool) override { return true; }
+    PrintCanvas &BeginPage(const QSize &sheet) override { return file->BeginPage(sheet); }
+    void End() override { file->End(); }
+
+    const std::unique_ptr<PrintJob> file;
+};
+
 // Two printers that write into a folder.
 class TwoPrinters : public FolderPrinter
 {
@@ -27,7 +37,8 @@ public:
                                        const DeviceMode &mode) override
     {
         jobs << printer + ": "_L1 + title;
-        return FolderPrinter::BeginJob(printer, title, outputFile, mode);
+        std::unique_ptr<PrintJob> job = FolderPrinter::BeginJob(printer, title, outputFile, mode);
+        return printer == oddPrinter ? std::make_unique<QueueJob>(std::move(job)) : std::move(job);
     }
 
     QStringList jobs;
@@ -84,6 +95,7 @@ TEST_F(PrintOutput, PrintsTheWantedPagesAsOftenAsWanted)
         {{.copies = 3, .allPages = false, .fromPage = 2, .toPage = 4}, "2 2 2 3 3 3 4 4 4"},
         {{.copies = 0, .allPages = false, .fromPage = 0, .toPage = 2}, "1 2"},
         {{.allPages = false, .fromPage = 5, .toPage = 9}, "5"},
+        {{.printerName = oddPrinter, .copies = 3, .allPages = false, .fromPage = 1, .toPage = 2}, "1 2"},
     };
     for (const auto &[settings, pages] : cases) {
         EXPECT_TRUE(TCVPrinterBasicPrint(engine, report).Print(u"a"_s, settings));

@@ -104,14 +104,21 @@ private:
     QCheckBox *const m_gray;
 };
 
-// The system prints a whole file on one paper, so that pages with another one go into a file of their own. Qt could
-// send files too, but never tells whether the system took them.
+// The system prints a whole file on one paper, so that pages with another one go into a file of their own. It begins
+// each copy on a new sheet. Qt could send files too, but never tells whether the system took them.
 class QueueJob : public PrintJob
 {
 public:
     QueueJob(const QString &printer, const QString &title, int dpi, const DeviceMode &mode)
         : m_printer(printer), m_title(title), m_dpi(dpi), m_options(JobOptions::Of(mode))
     {
+    }
+
+    bool TakeCopies(int copies, bool collate) override
+    {
+        m_copies = copies;
+        m_collate = collate;
+        return true;
     }
 
     PrintCanvas &BeginPage(const QSize &sheet) override
@@ -128,13 +135,17 @@ public:
     void End() override
     {
         FinishFile();
+        // The system sorts the copies of one file.
+        const int sets = m_collate && m_files.size() > 1 ? m_copies : 1;
         QList<int> sent;
         auto takeBack = qScopeGuard([&] {
             for (int job : sent)
                 cupsCancelJob(m_printer.toUtf8().constData(), job);
         });
-        for (const File &file : m_files)
-            sent << Send(file);
+        for (int set = 0; set < sets; ++set) {
+            for (const File &file : m_files)
+                sent << Send(file, m_copies / sets);
+        }
         takeBack.dismiss();
     }
 
@@ -158,7 +169,7 @@ private:
     }
 
     // Returns the number that the system gave it.
-    int Send(const File &file) const
+    int Send(const File &file, int copies) const
     {
         cups_option_t *options = nullptr;
         int count = 0;
@@ -166,6 +177,9 @@ private:
             count = cupsAddOption(name, value.constData(), count, &options);
         };
         add("media", QPageSize(QSizeF(file.sheet) / 10, QPageSize::Millimeter).key().toLatin1());
+        add("copies", QByteArray::number(copies));
+        add("multiple-document-handling",
+            m_collate ? "separate-documents-collated-copies" : "separate-documents-uncollated-copies");
         constexpr const char *sides[] = {"one-sided", "two-sided-long-edge", "two-sided-short-edge"};
         add("sides", sides[m_options.sides]);
         if (m_options.gray)
@@ -185,6 +199,8 @@ private:
     const QString m_title;
     const int m_dpi;
     const JobOptions m_options;
+    int m_copies = 1;
+    bool m_collate = false;
     const QTemporaryDir m_folder;
     QList<File> m_files;
     std::unique_ptr<PrintJob> m_pages; // of the last file
