@@ -53,11 +53,13 @@ public:
         setObjectName(u"FormPrinterMode"_s);
         setWindowTitle(m_printer);
         const PageSetup current = mode.GetPaper();
-        for (const QPageSize &paper : m_papers) {
+        for (const QPageSize &paper : m_papers)
             m_paper->addItem(paper.name());
-            if (SetupOf(paper, current.Orientation) == current ||
-                (current.PaperSize != CustomPaper && paper.windowsId() == current.PaperSize))
-                m_paper->setCurrentIndex(m_paper->count() - 1);
+        // The first of several with one size: the others have no borders, or come in another way.
+        for (int i = m_paper->count() - 1; i >= 0; --i) {
+            if (SetupOf(m_papers[i], current.Orientation) == current ||
+                (current.PaperSize != CustomPaper && m_papers[i].windowsId() == current.PaperSize))
+                m_paper->setCurrentIndex(i);
         }
         AddChoices(*m_orientation, {u"!!Hochformat"_s, u"!!Querformat"_s}, current.Orientation - 1);
         const JobOptions options = JobOptions::Of(mode);
