@@ -173,7 +173,7 @@ private:
     {
         CheckPermission(canPrint, u"!!Dieses Dokument darf nicht gedruckt werden."_s);
         const PrintedPdf pages(*this);
-        PrintJobSettings settings = {.currentPage = GetCurrentPage() + 1};
+        PrintJobSettings settings = {.collate = true, .currentPage = GetCurrentPage() + 1};
         if (!ShowPrintDialog(this, settings, pages.GetPageCount(), nullptr))
             return;
         const auto progress = UserInteraction::Current().StartProgress(
