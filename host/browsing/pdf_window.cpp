@@ -18,6 +18,7 @@
 
 namespace
 {
+// Without a paper of their own: the pages go onto the one that is set for the printer.
 class PrintedPdf : public PrintSource
 {
 public:
@@ -25,8 +26,7 @@ public:
     {
         for (int i = 0; i < pdf.GetPageCount(); ++i) {
             const QSizeF size = QPageSize(pdf.GetPageSize(i), QPageSize::Point).size(QPageSize::Millimeter) * 10;
-            m_pages.emplace_back().Setup = {
-                .PaperSize = CustomPaper, .Width = qRound(size.width()), .Height = qRound(size.height())};
+            m_pages.emplace_back().Setup = {.Width = qRound(size.width()), .Height = qRound(size.height())};
         }
     }
 

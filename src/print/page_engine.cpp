@@ -21,13 +21,15 @@ QSize PrintSource::GetPageSize(int index, int defaultPaper) const
     if (!page)
         return {2100, 2970};
     PageSetup setup = page->Setup;
-    if (setup.PaperSize == NoPaper)
+    const QSize own(setup.Width, setup.Height);
+    const bool hasPaper = setup.PaperSize != NoPaper;
+    if (!hasPaper)
         setup.PaperSize = defaultPaper == CustomPaper ? PaperA4 : defaultPaper;
-    if (setup.PaperSize == CustomPaper)
-        return {setup.Width, setup.Height};
+    if (setup.PaperSize == CustomPaper || setup.PaperSize == NoPaper)
+        return own;
     PaperSizeTable(setup.PaperSize, setup.Width, setup.Height);
-    const QSize size(setup.Width, setup.Height);
-    return setup.Orientation == Landscape ? size.transposed() : size;
+    const QSize size(setup.Width, setup.Height), sheet = setup.Orientation == Landscape ? size.transposed() : size;
+    return hasPaper || sheet.boundedTo(own) == own ? sheet : own;
 }
 
 TCVVPEngine::TCVVPEngine()

@@ -17,7 +17,7 @@ public:
     virtual void PaintPage(int index, PrintCanvas &canvas) const = 0;
 
     // The sheet of a page as people see it. A page without a paper code takes the default one, and for that A4 where
-    // the default names no size.
+    // the default names no size. It keeps its own size when it has no room there, or the default is none.
     QSize GetPageSize(int index, int defaultPaper) const;
 };
 

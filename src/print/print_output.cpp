@@ -34,18 +34,18 @@ bool TCVPrinterBasicPrint::Print(const QString &docTitle, const PrintJobSettings
     m_pageCopies = settings.collate ? 1 : copies;
     m_printed = 0;
     m_report.Step({}, qint64(m_sets) * (m_last - m_first + 1) * m_pageCopies);
-    if (!PrintPages(*job, mode.GetPaper().PaperSize))
+    if (!PrintPages(*job))
         return false;
     job->End();
     return true;
 }
 
-bool TCVPrinterBasicPrint::PrintPages(PrintJob &job, int defaultPaper)
+bool TCVPrinterBasicPrint::PrintPages(PrintJob &job)
 {
     for (int set = 1; set <= m_sets; ++set) {
         for (int page = m_first; page <= m_last; ++page) {
             for (int copy = 1; copy <= m_pageCopies; ++copy) {
-                if (!PrintPage(job, page, m_sets > 1 ? set : copy, defaultPaper))
+                if (!PrintPage(job, page, m_sets > 1 ? set : copy))
                     return false;
             }
         }
@@ -53,7 +53,7 @@ bool TCVPrinterBasicPrint::PrintPages(PrintJob &job, int defaultPaper)
     return true;
 }
 
-bool TCVPrinterBasicPrint::PrintPage(PrintJob &job, int index, int copy, int defaultPaper)
+bool TCVPrinterBasicPrint::PrintPage(PrintJob &job, int index, int copy)
 {
     m_report.Position(++m_printed, [&] {
         const QString page = QString::number(index + 1);
@@ -64,7 +64,8 @@ bool TCVPrinterBasicPrint::PrintPage(PrintJob &job, int index, int copy, int def
     });
     if (m_report.Cancelled())
         return false;
-    PaintPage(m_source, index, job.BeginPage(m_source.GetPageSize(index, defaultPaper)), m_report);
+    const bool ownPaper = m_source.GetPage(index)->Setup.PaperSize != NoPaper;
+    PaintPage(m_source, index, job.BeginPage(m_source.GetPageSize(index, NoPaper), ownPaper), m_report);
     return true;
 }
 

@@ -18,8 +18,8 @@ public:
     bool Print(const QString &docTitle, const PrintJobSettings &settings);
 
 private:
-    bool PrintPages(PrintJob &job, int defaultPaper);
-    bool PrintPage(PrintJob &job, int index, int copy, int defaultPaper);
+    bool PrintPages(PrintJob &job);
+    bool PrintPage(PrintJob &job, int index, int copy);
 
     const PrintSource &m_source;
     RunReport &m_report;

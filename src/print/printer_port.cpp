@@ -51,7 +51,7 @@ public:
         : m_file(MakeTempFileName(u"pdf"_s)), m_pdf(m_file, title, dpi), m_deliver(std::move(deliver))
     {
     }
-    PrintCanvas &BeginPage(const QSize &sheet) override { return m_pdf.NewPage(sheet); }
+    PrintCanvas &BeginPage(const QSize &size, bool) override { return m_pdf.NewPage(size); }
     void End() override
     {
         m_pdf.Close();
@@ -112,10 +112,9 @@ PageSetup DeviceMode::GetPaper() const
     constexpr int otherCustomPaper = 0x7FFF; // of some drivers
     if (setup.PaperSize == otherCustomPaper)
         setup.PaperSize = CustomPaper;
-    if (setup.PaperSize == CustomPaper) {
-        setup.Width = Number(WidthField);
-        setup.Height = Number(LengthField);
-    }
+    setup.Width = Number(WidthField);
+    setup.Height = Number(LengthField);
+    PaperSizeTable(setup.PaperSize, setup.Width, setup.Height);
     return setup;
 }
 

@@ -21,7 +21,7 @@ public:
     // Only the first 30 characters of the printer's name are kept, and compared.
     bool BelongsTo(const QString &printer) const;
     QByteArray GetDriverData() const;
-    // The sheet upright, its orientation apart. The size is there only where the code leaves it open.
+    // The sheet upright, its orientation apart.
     PageSetup GetPaper() const;
     void SetPaper(const PageSetup &setup);
 
@@ -39,9 +39,9 @@ public:
     virtual ~PrintJob() = default;
     // True when the job makes the copies itself, so that each page comes once. Asked before the first one.
     virtual bool TakeCopies(int, bool /*collate*/) { return false; }
-    // The sheet as people see it, in tenths of a millimetre. The canvas serves until the next page or the end. Raises
-    // CVException when the page cannot be taken.
-    virtual PrintCanvas &BeginPage(const QSize &sheet) = 0;
+    // As people see it, in tenths of a millimetre. Without a paper of its own it goes onto the one that is set. The
+    // canvas serves until the next page or the end. Raises CVException when the page cannot be taken.
+    virtual PrintCanvas &BeginPage(const QSize &size, bool ownPaper) = 0;
     virtual void End() = 0; // raises CVException when the job did not reach the printer
 };
 

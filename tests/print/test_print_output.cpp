@@ -13,14 +13,21 @@ namespace
 {
 const QString oddPrinter = u"Büro & <Flur> mit einem Namen, der sehr lang ist"_s;
 
-// As those of the system: it makes the copies.
+// As those of the system: it makes the copies, and looks for the papers that pages have of their own.
 struct QueueJob : PrintJob {
-    explicit QueueJob(std::unique_ptr<PrintJob> file) : file(std::move(file)) {}
+    QueueJob(std::unique_ptr<PrintJob> file, std::vector<bool> &ownPapers) : file(std::move(file)), ownPapers(ownPapers)
+    {
+    }
     bool TakeCopies(int, bool) override { return true; }
-    PrintCanvas &BeginPage(const QSize &sheet) override { return file->BeginPage(sheet); }
+    PrintCanvas &BeginPage(const QSize &size, bool ownPaper) override
+    {
+        ownPapers.push_back(ownPaper);
+        return file->BeginPage(size, ownPaper);
+    }
     void End() override { file->End(); }
 
     const std::unique_ptr<PrintJob> file;
+    std::vector<bool> &ownPapers;
 };
 
 // Two printers that write into a folder.
@@ -38,10 +45,11 @@ public:
     {
         jobs << printer + ": "_L1 + title;
         std::unique_ptr<PrintJob> job = FolderPrinter::BeginJob(printer, title, outputFile, mode);
-        return printer == oddPrinter ? std::make_unique<QueueJob>(std::move(job)) : std::move(job);
+        return printer == oddPrinter ? std::make_unique<QueueJob>(std::move(job), ownPapers) : std::move(job);
     }
 
     QStringList jobs;
+    std::vector<bool> ownPapers; // of the pages on the odd one
 };
 
 struct PrintOutput : testing::Test {
@@ -105,7 +113,7 @@ TEST_F(PrintOutput, PrintsTheWantedPagesAsOftenAsWanted)
     EXPECT_EQ(Files(), QStringList(u"a.pdf"_s)) << "a job without pages";
 }
 
-TEST_F(PrintOutput, GivesPagesTheirSheetsAndThoseWithoutPaperThatOfThePrinter)
+TEST_F(PrintOutput, GivesPagesTheirSheetsAndLeavesThePrinterThePaperOfOthers)
 {
     engine.NewDocument();
     engine.SetPaperSize(8);
@@ -116,15 +124,21 @@ TEST_F(PrintOutput, GivesPagesTheirSheetsAndThoseWithoutPaperThatOfThePrinter)
     engine.SetPageHeight(500);
     engine.AddPage();
     engine.SetPaperSize(NoPaper);
-    DeviceMode mode = DeviceMode::ForPrinter(u"PDF"_s, "driver");
-    mode.SetPaper({.PaperSize = 11});
-    TCVPrinterBasicPrint(engine, report).Print(u"a"_s, {.printerName = u"pdf"_s, .devMode = mode});
+    engine.SetPageHeight(2000);
+    TCVPrinterBasicPrint(engine, report).Print(u"a"_s, {.printerName = oddPrinter});
+    EXPECT_EQ(printers->ownPapers, (std::vector<bool>{true, true, false}));
     const QByteArray info = RunTool(u"pdfinfo"_s, {u"-l"_s, u"3"_s, folder.Native(u"a.pdf"_s)});
     QStringList sizes; // in millimetres
     for (const auto &match : QRegularExpression(u"size:\\s+([\\d.]+) x ([\\d.]+)"_s).globalMatch(QString(info)))
         sizes << u"%1x%2"_s.arg(qRound(match.captured(1).toDouble() * 25.4 / 72))
                      .arg(qRound(match.captured(2).toDouble() * 25.4 / 72));
-    EXPECT_EQ(sizes, (QStringList{u"420x297"_s, u"100x50"_s, u"148x210"_s})) << info.toStdString();
+    EXPECT_EQ(sizes, (QStringList{u"420x297"_s, u"100x50"_s, u"100x200"_s})) << info.toStdString();
+
+    // The preview and PDF files show that of the default printer, unless something would be cut off.
+    engine.SetPageWidth(2100);
+    engine.SetPageHeight(2970);
+    EXPECT_EQ(engine.GetPageSize(2, 1), QSize(2100, 2970)) << "Letter is shorter";
+    EXPECT_EQ(engine.GetPageSize(2, 8), QSize(2970, 4200));
 }
 
 TEST_F(PrintOutput, PagesWithTheirOwnPrintersBecomeJobsOfTheirOwn)

@@ -106,13 +106,14 @@ private:
     QCheckBox *const m_gray;
 };
 
-// The system prints a whole file on one paper, so that pages with another one go into a file of their own. It begins
-// each copy on a new sheet. Qt could send files too, but never tells whether the system took them.
+// The system prints a whole file on one paper, to which it fits the pages; those with another paper go into a file of
+// their own. It begins each copy on a new sheet. Qt could send files too, but never tells whether the system took them.
 class QueueJob : public PrintJob
 {
 public:
-    QueueJob(const QString &printer, const QString &title, int dpi, const DeviceMode &mode)
-        : m_printer(printer), m_title(title), m_dpi(dpi), m_options(JobOptions::Of(mode))
+    QueueJob(const QPrinterInfo &printer, const QString &title, int dpi, const DeviceMode &mode)
+        : m_info(printer), m_printer(printer.printerName()), m_title(title), m_dpi(dpi),
+          m_options(JobOptions::Of(mode)), m_paper(PaperOf({mode.GetPaper().Width, mode.GetPaper().Height}))
     {
     }
 
@@ -123,15 +124,15 @@ public:
         return true;
     }
 
-    PrintCanvas &BeginPage(const QSize &sheet) override
+    PrintCanvas &BeginPage(const QSize &size, bool ownPaper) override
     {
-        const QSize upright = sheet.width() > sheet.height() ? sheet.transposed() : sheet;
-        if (m_files.isEmpty() || m_files.last().sheet != upright) {
+        const QPageSize paper = ownPaper ? FindPaper(size) : m_paper;
+        if (m_files.isEmpty() || m_files.last().paper != paper) {
             FinishFile();
-            m_files.append({m_folder.filePath(QString::number(m_files.size())), upright});
+            m_files.append({m_folder.filePath(QString::number(m_files.size())), paper});
             m_pages = BeginPdfJob(m_title, m_dpi, [this](const QString &path) { Keep(path); });
         }
-        return m_pages->BeginPage(sheet);
+        return m_pages->BeginPage(size, ownPaper);
     }
 
     void End() override
@@ -154,8 +155,25 @@ public:
 private:
     struct File {
         QString path;
-        QSize sheet;
+        QPageSize paper;
     };
+
+    static QPageSize PaperOf(const QSize &size)
+    {
+        const QSize upright = size.width() > size.height() ? size.transposed() : size;
+        return QPageSize(QSizeF(upright) / 10, QPageSize::Millimeter);
+    }
+
+    // The one that is set where the printer has no other: one without a driver would drop the job.
+    QPageSize FindPaper(const QSize &size) const
+    {
+        const QPageSize wanted = PaperOf(size);
+        const QSize largest = m_info.maximumPhysicalPageSize().sizePoints(); // where sizes are free
+        const QList<QPageSize> papers = m_info.supportedPageSizes();
+        const bool has = wanted.sizePoints() == wanted.sizePoints().boundedTo(largest) ||
+                         std::ranges::any_of(papers, [&](const auto &paper) { return paper.isEquivalentTo(wanted); });
+        return has ? wanted : m_paper;
+    }
 
     void FinishFile()
     {
@@ -178,7 +196,7 @@ private:
         const auto add = [&](const char *name, const QByteArray &value) {
             count = cupsAddOption(name, value.constData(), count, &options);
         };
-        add("media", QPageSize(QSizeF(file.sheet) / 10, QPageSize::Millimeter).key().toLatin1());
+        add("media", file.paper.key().toLatin1());
         add("copies", QByteArray::number(copies));
         add("multiple-document-handling",
             m_collate ? "separate-documents-collated-copies" : "separate-documents-uncollated-copies");
@@ -197,10 +215,12 @@ private:
         throw PrintFailure(m_printer + ": "_L1 + reason);
     }
 
+    const QPrinterInfo m_info;
     const QString m_printer;
     const QString m_title;
     const int m_dpi;
     const JobOptions m_options;
+    const QPageSize m_paper; // that is set
     int m_copies = 1;
     bool m_collate = false;
     const QTemporaryDir m_folder;
@@ -261,5 +281,5 @@ std::unique_ptr<PrintJob> SystemPrinters::BeginJob(const QString &printer, const
     const QList<int> resolutions = info.supportedResolutions();
     constexpr int usualDpi = 300;
     const int dpi = resolutions.isEmpty() ? usualDpi : std::max(usualDpi, resolutions.first());
-    return std::make_unique<QueueJob>(printer, title, dpi, mode);
+    return std::make_unique<QueueJob>(info, title, dpi, mode);
 }
