@@ -1,6 +1,7 @@
 #include "host/browsing/search_window.h"
 
 #include "host/authoring/key_search.h"
+#include "host/browsing/catalogue_form.h"
 #include "host/browsing/text_search_form.h"
 
 #include "base/app_loop.h"
@@ -78,11 +79,13 @@ SearchWindow::~SearchWindow()
     gAppEvents.OnShowParts = {};
 }
 
-QList<QStringList> SearchWindow::ChooseResult(const VersionedKey &start)
+QList<QStringList> SearchWindow::ChooseResult(CatalogueForm &view)
 {
     m_commands.clear();
-    if (m_documents)
-        m_documents->SetStart(start);
+    if (m_documents) {
+        m_documents->OnIsOffered = std::bind_front(&CatalogueForm::OffersDocumentsOf, &view);
+        m_documents->SetStart(view.GetStart());
+    }
     AppLoop::Post(this, [this] { PreparePage(m_pages->currentWidget()); }); // once it is to be seen
     ShowModal();
     if (m_parts)

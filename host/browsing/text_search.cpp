@@ -5,6 +5,7 @@
 #include "catalog/document_links.h"
 #include "catalog/node_table.h"
 #include "config/program_settings.h"
+#include "db/record_filter.h"
 
 namespace
 {
@@ -94,7 +95,34 @@ void TextSearch::ReadDocuments()
         }
     }
     m_titles = std::move(titles);
+
+    TVakRecords links;
+    m_database.GetRecords(links, u"DOKULINK"_s, {u"D_SPRACH"_s},
+                          {m_database.GetConfig().Read(Settings::documentLanguage)});
+    ApplyDisplayFilter(m_database, u"DOKULINK"_s, links);
+    m_links.clear();
+    for (const TVakRecord &link : std::as_const(links)) {
+        const QString key = MakeDocumentKey({link.Value(u"D_DSPRACH"_s), link.GetKey(u"D_NR"_s, u"D_VER"_s)});
+        if (!m_titles->contains(key))
+            m_links[key].Add(link);
+    }
     m_readStart = m_start;
+}
+
+// To the titles, when an assembly or a part leads to it. Only for documents that are found: it can take several
+// queries.
+void TextSearch::AddLinked(const QString &key)
+{
+    const TVakRecords links = m_links.take(key);
+    const auto offered = std::ranges::find_if(links, [this](const TVakRecord &link) {
+        return !OnIsOffered ||
+               OnIsOffered(link.GetKey(u"D_KVARI"_s, u"D_KVER"_s), link.GetKey(u"D_MATNR"_s, u"D_MVER"_s));
+    });
+    const LocalizedKey document = SplitDocumentKey(key);
+    TVakRecord row;
+    if (offered != links.end() && m_database.ReadDokuRecord(row, document.language, document.key) &&
+        PassesDisplayFilter(m_database, u"DOKU"_s, row))
+        m_titles->insert(key, GetDokuLinkTitle(m_database, *offered));
 }
 
 std::vector<FoundText> TextSearch::Find(const QString &words)
@@ -104,6 +132,7 @@ std::vector<FoundText> TextSearch::Find(const QString &words)
     m_words = words;
     std::vector<FoundText> found;
     for (const QString &key : m_index->FindDocumentKeys(words)) {
+        AddLinked(key);
         const auto title = m_titles->constFind(key);
         if (title != m_titles->constEnd())
             found.push_back({key, *title});

@@ -7,13 +7,15 @@ struct FoundText {
     QString title;
 };
 
-// The search in the texts of the documents. It finds those that people could also open through the chapters, which are
-// in their language or, where that has none, in the fallback language, and fit the machine.
+// The search in the texts of the documents. It finds those that people could also open through the chapters, or from an
+// assembly or part. They are in their language or, where that has none, in the fallback language, and fit the machine.
 class TextSearch
 {
 public:
     explicit TextSearch(TVakDbs &database) : m_database(database) {}
 
+    // Whether people get to this assembly or part from the start; without it to all.
+    std::function<bool(const VersionedKey &assembly, const VersionedKey &part)> OnIsOffered;
     // Looks only in the documents of this node of the structure, as when the catalogue begins there; an empty one
     // stands for all.
     void SetStart(const VersionedKey &node) { m_start = node; }
@@ -27,11 +29,13 @@ private:
     void OpenIndex();
     void ReadDocuments();
     QList<LocalizedKey> ReadChapters();
+    void AddLinked(const QString &key);
 
     TVakDbs &m_database;
     VersionedKey m_start;
     VersionedKey m_readStart;
     std::optional<QHash<QString, QString>> m_titles; // of all documents that can be found, by key
+    QHash<QString, TVakRecords> m_links;             // likewise, where only these may lead to one
     std::unique_ptr<TCVLucene> m_index;
     QString m_words;
 };

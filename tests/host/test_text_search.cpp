@@ -1,4 +1,9 @@
+#include "host/browsing/text_search.h"
+
+#include "config/program_settings.h"
 #include "host/run_program.h"
+#include "search/fulltext_run.h"
+#include "support/catalogue/test_catalogue.h"
 
 namespace
 {
@@ -20,11 +25,40 @@ QStringList FindTitles(const QString &script)
 
 TEST(TextSearch, FindsTheDocumentsOfTheMachine)
 {
-    const QString start = u"click ShowStart\nset edtModel HL25\nset edtSerNo %1\nclick Btn_start_Ser\n"
+    const QString start = u"click ShowStart\nset edtModel %1\nset edtSerNo %2\nclick Btn_start_Ser\n"
                           "click ShowTexts\nget FoundTexts\n"_s;
-    // Only machines up to number 299 have it. The search runs again for another machine.
-    EXPECT_EQ(FindTitles(start.arg(120) + Find(u"valve*"_s) + start.arg(318)), QStringList{u"Relief valve 210 bar"_s});
-    EXPECT_EQ(FindTitles(start.arg(318) + Find(u"sweeper \"wheel nuts\""_s)), QStringList{u"Maintenance schedule"_s});
+    // The search runs again for another machine.
+    EXPECT_EQ(FindTitles(start.arg(u"HL25"_s).arg(120) + Find(u"valve*"_s) + start.arg(u"KM10"_s).arg(5)),
+              QStringList{u"Relief valve 210 bar"_s});
+    EXPECT_EQ(FindTitles(start.arg(u"HL25"_s).arg(318) + Find(u"sweeper \"wheel nuts\""_s)),
+              QStringList{u"Maintenance schedule"_s});
+}
+
+TEST(TextSearch, FindsWhatOnlyAnAssemblyOrAPartHas)
+{
+    SampleCatalogue sample;
+    TVakDbs &database = sample.database;
+    sample.config.Write(Settings::documentLanguage, u"EN"_s);
+    const QStringList documents = {u"drehmomente-en.txt"_s, u"tsi-druckventil-en.html"_s};
+    for (const QString &document : documents)
+        database.DeleteRecords(u"KAPITEL"_s, {u"K_NR"_s}, {document});
+    ASSERT_TRUE(UpdateCatalogueIndex(database));
+    const auto find = [&](const QString &assembly = {}) {
+        TextSearch search(database);
+        if (!assembly.isEmpty())
+            search.OnIsOffered = [&](const VersionedKey &offered, const auto &) { return offered.number == assembly; };
+        QStringList titles;
+        for (const FoundText &text : search.Find(u"*"_s)) {
+            if (documents.contains(SplitDocumentKey(text.key).key.number))
+                titles << text.title;
+        }
+        titles.sort();
+        return titles;
+    };
+    EXPECT_EQ(find(), (QStringList{u"Relief valve 210 bar"_s, u"Tightening torques"_s}));
+    EXPECT_EQ(find(u"MO-100"_s), QStringList{u"Tightening torques"_s});
+    sample.AddFilter(u"DOKU"_s, u"D_WERK"_s, u"02"_s);
+    EXPECT_EQ(find(), QStringList());
 }
 
 TEST(TextSearch, FindsTheFallbackLanguageWhereADocumentIsMissing)
