@@ -36,6 +36,17 @@ Document ReadDocument(TVakDbs &database, const TVakRecord &row)
             .isExcluded = mark && mark.GetAsBoolean()};
 }
 
+std::vector<Document> ReadDocuments(TVakDbs &database, const QList<LocalizedKey> &keys)
+{
+    std::vector<Document> documents;
+    for (const LocalizedKey &key : QSet<LocalizedKey>(keys.begin(), keys.end())) {
+        TVakRecord row;
+        documents.push_back(database.ReadDokuRecord(row, key.language, key.key) ? ReadDocument(database, row)
+                                                                                : Document{.key = key});
+    }
+    return documents;
+}
+
 // An older file can have taken the place of the one that was read.
 bool IsOtherFile(TCVLucene &index, const QString &key, TDateTime changed)
 {
@@ -172,14 +183,25 @@ bool UpdateFulltextIndex(TVakDbs &database, const FulltextTarget &target, const 
         report.Message(reference->GetLastError(), mlError);
         return false;
     }
-    std::vector<Document> rows;
-    for (const LocalizedKey &key : QSet<LocalizedKey>(documents.begin(), documents.end())) {
-        TVakRecord row;
-        rows.push_back(database.ReadDokuRecord(row, key.language, key.key) ? ReadDocument(database, row)
-                                                                           : Document{.key = key});
-    }
     const SharedIndex shared(target.folder);
-    return UpdateEntries(database, target, rows, report, reference, false);
+    return UpdateEntries(database, target, ReadDocuments(database, documents), report, reference, false);
+}
+
+int CountUnread(TVakDbs &database, const QList<LocalizedKey> &documents)
+{
+    TVakConfig &config = database.GetConfig();
+    TCVLucene index(config.Read(Settings::fulltextFolder), config.ReadEncryptedString(Settings::fulltextPasswordKey));
+    const TCVLucene::Reading reading(index);
+    if (!reading)
+        return 0;
+    const QStringList keys = index.GetAllKeys();
+    const Changes changes = Compare(database, &index, ReadDocuments(database, documents), nullptr, false);
+    return int(std::ranges::count_if(
+        changes.due, [&, known = QSet<QString>(keys.begin(), keys.end())](const Document &document) {
+            const QString key = MakeDocumentKey(document.key);
+            // Scans have no text, and pages of the web no time.
+            return !known.contains(key) || (document.changed != 0 && index.GetModified(key) != 0);
+        }));
 }
 
 bool UpdateCatalogueIndex(TVakDbs &database, RunReport &report)

@@ -22,3 +22,5 @@ bool UpdateCatalogueIndex(TVakDbs &database, RunReport &report = RunReport::None
 // Takes all texts anew, into a new index that replaces the former one in the end. It has this password from then on, or
 // is not encrypted when that is empty.
 bool RebuildCatalogueIndex(TVakDbs &database, const QString &password, RunReport &report = RunReport::None());
+// How many of these documents the catalogue's own index does not know as they are now.
+int CountUnread(TVakDbs &database, const QList<LocalizedKey> &documents);

@@ -89,7 +89,7 @@ TEST(XmlUpdate, BringsAllThatTheAuthorHasChangedToItsReceivers)
 
         DbTransaction transaction(receiver.database); // the second round finds the catalogue as the first did
         EXPECT_TRUE(ImportAll(receiver.database, options, report));
-        EXPECT_EQ(report.messages.filter(u"["_s), report.messages.filter(u"noch fehlen: 16."_s));
+        EXPECT_EQ(report.messages.filter(u"["_s), report.messages.filter(u"nicht kennt: 16."_s));
         const auto description = author.config.GetDataBaseDescription();
         for (const TVakDataBaseTable &table : *description)
             EXPECT_EQ(ReadTable(receiver.database, table.name, false), ReadTable(database, table.name, false))

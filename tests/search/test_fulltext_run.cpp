@@ -65,7 +65,10 @@ TEST_F(FulltextRun, ReadsWhatHasChanged)
         ASSERT_TRUE(Update());
         EXPECT_EQ(report.messages, QStringList());
 
+        const QList<LocalizedKey> documents = {{u"DE"_s, {u"a.txt"_s}}, {u"DE"_s, {u"b.txt"_s}}};
+        EXPECT_EQ(CountUnread(database, documents), 0);
         Write(u"b.txt"_s, "new", 10);
+        EXPECT_EQ(CountUnread(database, documents), 1);
         ASSERT_TRUE(Update());
         EXPECT_EQ(report.messages, QStringList{u"1 Dokumente im Volltext aktualisiert"_s});
         EXPECT_EQ(Index(), u"a.txt=Text a.txt b.txt=new"_s);
@@ -106,6 +109,7 @@ TEST_F(FulltextRun, GoesOnAfterBadDocumentsAndTriesThemAgain)
         for (const QString &name : {u"0.pdf"_s, u"1.doc"_s, u"2.html"_s})
             EXPECT_FALSE(report.messages.filter(name).isEmpty()) << qPrintable(name);
     }
+    EXPECT_EQ(CountUnread(database, {{u"DE"_s, {u"0.pdf"_s}}}), 0) << "it was read";
 }
 
 TEST_F(FulltextRun, KeepsTheTextsOfPagesThatCannotBeReached)

@@ -170,15 +170,17 @@ void TVakCopyDBWorker::CopyFullText()
         worker.Password = settings.password;
         if (!settings.reference) // an update has no configuration of its own
             worker.TargetConfig = &settings.target.GetConfig();
-        QSet<QString> unknown = keys;
-        worker.OnAcceptKey = [&](const QString &key) {
-            unknown.remove(key);
-            return keys.contains(key);
-        };
+        worker.OnAcceptKey = [&](const QString &key) { return keys.contains(key); };
         worker.ReferenceFolder = reference;
         m_hasFullText = worker.Run(m_records.GetReport());
-        if (!settings.updateFullText)
-            TellOfUnreadDocuments(unknown);
+        if (const int count = settings.updateFullText ? 0 : CountUnread(settings.source, documents); count > 0)
+            m_records.GetReport().Message(
+                WideFormatText(
+                    TranslateWideText(u"!!Dokumente, deren Text die Suche noch nicht kennt: %d. Nehmen Sie sie mit "
+                                      "Datei > \"Volltextindex...\" auf, und erstellen Sie dann das Medium noch "
+                                      "einmal oder ein weiteres Update."_s),
+                    {count}),
+                mlWarning);
     }
     if (!settings.updateFullText || !m_hasFullText)
         return;
@@ -187,25 +189,6 @@ void TVakCopyDBWorker::CopyFullText()
         known.emplace(reference + u"\\Lucene"_s, settings.password);
     m_hasFullText = UpdateFulltextIndex(settings.source, {.folder = folder, .password = settings.password}, documents,
                                         m_records.GetReport(), known ? &*known : nullptr);
-}
-
-// Those that nobody has put into the index since they came.
-void TVakCopyDBWorker::TellOfUnreadDocuments(const QSet<QString> &keys)
-{
-    const auto count = std::ranges::count_if(keys, [&](const QString &key) {
-        const LocalizedKey document = SplitDocumentKey(key);
-        TVakRecord row;
-        return m_records.GetSource().ReadDokuRecord(row, document.language, document.key) &&
-               row.ValueOrEmpty(u"D_NOFULTXT"_s) != "1"_L1;
-    });
-    if (count > 0)
-        m_records.GetReport().Message(
-            WideFormatText(
-                TranslateWideText(u"!!Dokumente, die der Textsuche noch fehlen: %d. Nehmen Sie sie mit Datei > "
-                                  "\"Volltextindex...\" auf, und erstellen Sie dann das Medium noch einmal "
-                                  "oder ein weiteres Update."_s),
-                {int(count)}),
-            mlWarning);
 }
 
 // What is gone, wherever it was: searches find, and people order, also what no list shows any more.

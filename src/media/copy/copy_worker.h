@@ -31,7 +31,6 @@ private:
     void CopySubstitutions();
     void CopyFlaggedTables();
     void CopyFullText();
-    void TellOfUnreadDocuments(const QSet<QString> &keys);
 
     bool m_hasFullText = true;                     // or needs none
     const QScopedValueRollback<QString> m_variant; // the copiers read their settings in it
