@@ -38,35 +38,38 @@ TEST(UpdateServer, GetsAnUpdateAndThenTheList)
                                                        {u"/pub/new/update_00001/DE.zip"_s, "documents"}}))
         << server.commands.join(u'\n').toStdString();
 
-    // A night without the server: nobody is told of the update. The next one brings it along.
-    server.files.clear();
+    // A night without the server: nobody is told of the update. The next one brings along what is not offered yet.
     const auto publish = [&](const QString &port) {
         const TVakUpdateItem &update = updates.Add();
         updates.Save();
         const QString name = u"updates/update_"_s + update.UpdNr;
-        NoteAsUnsent(dir.Write(name + u".zip"_s, "data"));
+        dir.Write(name + u".zip"_s, "data");
         dir.Write(name + u"/DE.zip"_s, "documents");
         connection.FtpPort = port;
         connection.SaveToConfig(config, updateConnectionKey, umUpload);
+        server.files.removeIf([](const auto &file) { return !file.key().endsWith(u"update.txt"_s); });
         return SendUpdate(updates, updates.Count() - 1, config, report);
     };
     EXPECT_FALSE(publish(u"1"_s));
     EXPECT_FALSE(report.messages.filter(u"[E]"_s).isEmpty());
     updates.Add().Verfuegbar = false;
-    NoteAsUnsent(dir.Path(u"updates\\"_s + updates.Items(2).GetZipFileName()));
-    for (const QStringList &sent : {QStringList{u"00002"_s, u"00004"_s}, QStringList{u"00005"_s}}) {
-        server.files.clear();
+    const auto expectNew = [&](const QStringList &numbers) {
         EXPECT_TRUE(publish(QString::number(server.Port()))) << report.messages.join(u'\n').toStdString();
-        QStringList expected = {u"/pub/new/update.txt"_s};
-        for (const QString &number : sent) {
-            const QString name = u"/pub/new/update_"_s + number;
+        QStringList expected = {connection.FtpFolder + u"/update.txt"_s};
+        for (const QString &number : numbers) {
+            const QString name = connection.FtpFolder + u"/update_"_s + number;
             expected << name + u".zip"_s << name + u"/DE.zip"_s;
         }
         EXPECT_EQ(server.files.keys(), expected);
-    }
+    };
+    expectNew({u"00002"_s, u"00004"_s});
+    expectNew({u"00005"_s});
+    server.files.clear();
+    expectNew({u"00001"_s, u"00002"_s, u"00004"_s, u"00005"_s, u"00006"_s});
 }
 
-// A new computer, or an author with a folder of his own, would take away all that dealers have not installed yet.
+// A new computer, an author with a folder of his own, or a list that was lost would take away what dealers have not
+// installed yet.
 TEST(UpdateServer, KeepsTheUpdatesOfAnotherFolder)
 {
     const StoredTempDir dir;
@@ -78,14 +81,12 @@ TEST(UpdateServer, KeepsTheUpdatesOfAnotherFolder)
     connection.SaveToConfig(config, updateConnectionKey, umUpload);
     TestReport report;
     QDateTime time = QDateTime::currentDateTime();
-    const auto publish = [&](TVakUpdates &updates) {
+    const auto publish = [&](TVakUpdates &updates, const QStringList &changed = {}) {
         TVakUpdateItem &update = updates.Add();
         update.ContentTime = ContentTime::Of(time = time.addMSecs(1));
-        const QString archive = updates.GetFolder() + u'\\' + update.GetZipFileName();
-        NoteAsUnsent(archive);
-        WriteStringToFile(archive, "data");
         updates.Save();
-        return SendUpdate(updates, updates.Count() - 1, config, report);
+        WriteStringToFile(updates.GetFolder() + u'\\' + update.GetZipFileName(), "data");
+        return SendUpdate(updates, updates.Count() - 1, config, report, changed);
     };
     TVakUpdates updates, others;
     updates.Folder = dir.Path(u"updates"_s);
@@ -97,13 +98,20 @@ TEST(UpdateServer, KeepsTheUpdatesOfAnotherFolder)
     updates.Delete(1);
     EXPECT_TRUE(publish(updates)) << "the last one brought nothing";
     updates.Delete(1);
-    EXPECT_TRUE(publish(updates)) << "the last one was deleted";
+    EXPECT_TRUE(publish(updates, {u"00003"_s})) << "one was deleted";
+    const QByteArray former = dir.Read(u"updates/update.txt"_s);
     updates.Items(1).Verfuegbar = false;
     EXPECT_TRUE(publish(updates)) << "one was taken back";
     const QByteArray list = dir.Read(u"server/update.txt"_s);
+    dir.Write(u"updates/update.txt"_s, former);
+    TVakUpdates old;
+    old.Folder = updates.Folder;
+    old.Load();
+    EXPECT_FALSE(publish(old)) << "its list is an old one";
+    dir.Write(u"updates/update.txt"_s, list);
     for (int i = 0; i < 5; ++i) // also under the same numbers
         EXPECT_FALSE(publish(others));
-    EXPECT_EQ(report.messages.filter(u"Update 00005"_s).size(), 5) << report.messages.join(u'\n').toStdString();
+    EXPECT_EQ(report.messages.filter(u"Update 00001"_s).size(), 5) << report.messages.join(u'\n').toStdString();
     EXPECT_EQ(dir.Read(u"server/update.txt"_s), list);
     EXPECT_TRUE(publish(updates));
     QFile::remove(dir.Native(u"server/update.txt"_s));

@@ -4,6 +4,7 @@
 #include "config/medium_files.h"
 #include "import/price_import.h"
 #include "import/saved_mapping.h"
+#include "media/transfer/connection_settings.h"
 #include "media/updates/update_list.h"
 #include "media/updates/update_order.h"
 #include "ui/data_grid.h"
@@ -109,6 +110,67 @@ TEST_F(UpdateWizard, KeepsTheListAndPublishesDataAndPrices)
     EXPECT_EQ(updates.Items(2).UpdNr, u"00003"_s);
     EXPECT_TRUE(updates.Items(2).Verfuegbar);
     EXPECT_EQ(folder.Read(u"updates/update_00002.zip"_s), published);
+}
+
+// Whoever updates meanwhile must not get a price list that was taken back.
+TEST_F(UpdateWizard, TellsTheServerWhatIsAvailable)
+{
+    folder.Write(u"updates/prices.txt"_s);
+    TVakUpdates updates, there;
+    updates.Folder = folder.Path(u"updates"_s);
+    there.Folder = folder.Path(u"server"_s);
+    for (int i = 0; i < 2; ++i) {
+        TVakUpdateItem &update = updates.Add();
+        update.Typ = UpdateTypes::prices;
+        update.Zipdatei = u"prices.txt"_s;
+        update.Verfuegbar = false;
+    }
+    updates.Save();
+    config.WriteFileName(Settings::updateFolderKey, updates.Folder);
+    ChoosePath(updates.Folder);
+    TConnectionConfig connection;
+    connection.Protocol = wpFile;
+    connection.FileFolder = there.Folder;
+    connection.SaveToConfig(config, updateConnectionKey, umUpload);
+    ScriptedUser user;
+    const auto change = [&](const std::function<void(QDialog & wizard)> &edit) {
+        WhenModal([&](QDialog &wizard) {
+            edit(wizard);
+            Click(wizard, u"btnOk"_s);
+            EXPECT_FALSE(wizard.isVisible());
+        });
+        ShowUpdateDialog(&owner);
+        there.Load();
+    };
+    const auto setAvailable = [](bool isAvailable) {
+        return [isAvailable](QDialog &wizard) {
+            Find<DataGrid>(wizard, u"GridUpdate"_s).OnEdit(1, 5, isAvailable ? u"Ja"_s : u"Nein"_s);
+        };
+    };
+    change([](QDialog &) {});
+    EXPECT_EQ(there.Count(), 0) << "nothing was changed";
+    change(setAvailable(true));
+    EXPECT_TRUE(there.Items(1).Verfuegbar);
+    EXPECT_TRUE(IsExistingFile(there.Folder + u"\\prices.txt"_s));
+    change(setAvailable(false));
+    EXPECT_FALSE(there.Items(1).Verfuegbar);
+    change([&](QDialog &wizard) {
+        user.Expect(u"noch einmal"_s, mbYes);
+        setAvailable(true)(wizard);
+        QFile::rename(folder.Native(u"server"_s), folder.Native(u"away"_s));
+        folder.Write(u"server"_s);
+        user.Expect(u"nicht bekommen"_s);
+        Click(wizard, u"btnOk"_s);
+        EXPECT_TRUE(wizard.isVisible());
+        QFile::remove(folder.Native(u"server"_s));
+        QFile::rename(folder.Native(u"away"_s), folder.Native(u"server"_s));
+    });
+    EXPECT_TRUE(there.Items(1).Verfuegbar);
+    change([&](QDialog &wizard) {
+        user.Expect(u"schon freigegebenes"_s, mbYes);
+        Click(wizard, u"miDelete"_s);
+    });
+    EXPECT_EQ(there.Count(), 1);
 }
 
 TEST_F(UpdateWizard, AsksBeforeItStops)

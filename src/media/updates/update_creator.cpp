@@ -219,7 +219,6 @@ bool TVakStandardUpdateCreator::Publish(TVakUpdates &updates, int index)
     }
     if (files.isEmpty() || m_report.Cancelled())
         return false;
-    NoteAsUnsent(archive);
     PackUpdate(folder.GetPath(), files, archive);
     update.ExtCols = extraColumns;
     update.ContentTime = begin;

@@ -133,7 +133,6 @@ QString CopyPriceFile(const TVakUpdates &updates, TVakDbs &database, QString &fo
     const QString copy = FindFreeName(place, isTaken);
     const auto progress = UserInteraction::Current().StartProgress(TranslateText(u"!!Update"_s), true, true);
     progress->Step(WideFormatText(TranslateText(u"!!Preisdatei wird kopiert %s"_s), {PathMap::ToNative(file)}));
-    NoteAsUnsent(copy);
     CopyFileWithProgress(file, copy, *progress);
     return UniExtractFileName(copy);
 }
@@ -222,6 +221,24 @@ void SaveAndRelease(TVakUpdates &updates, TVakDbs &database)
     for (TVakUpdateItem *update : std::as_const(released))
         Release(updates, *update, database);
     updates.Save();
+}
+
+void TellServer(const TVakUpdates &updates, QStringList &changed, TVakConfig &config)
+{
+    if (!changed.isEmpty() && HasUpdateServer(config)) {
+        const QString title = TranslateText(u"!!Update an den Server senden"_s);
+        auto progress = UserInteraction::Current().StartProgress(title, true, true);
+        KeptMessages kept(*progress, true);
+        const bool isSent = SendUpdate(updates, -1, config, kept, changed);
+        progress.reset();
+        if (!isSent) {
+            ShowMessageWithList(TranslateText(u"!!Der Server hat diese Änderungen nicht bekommen. Holen Sie es mit "
+                                              "\"Update an den Server senden\" nach."_s),
+                                kept.Take());
+            return;
+        }
+    }
+    changed.clear();
 }
 
 bool ConfirmDeletion(const TVakUpdates &updates, int index, TVakConfig &config)

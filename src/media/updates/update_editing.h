@@ -11,6 +11,9 @@ TVakUpdateItem *AddUpdate(TVakUpdates &updates, TVakDbs &database);
 // Saves the list. Price lists that have become available are sent now: they come behind all that others have published
 // meanwhile, and are newer than all media, whenever the author has imported them.
 void SaveAndRelease(TVakUpdates &updates, TVakDbs &database);
+// Brings the server up to date, where there is one, after these numbers have become available or unavailable, or were
+// deleted. They stay in changed when the user has read that it failed.
+void TellServer(const TVakUpdates &updates, QStringList &changed, TVakConfig &config);
 // Whether it may be deleted, though viewers or other updates can need it.
 bool ConfirmDeletion(const TVakUpdates &updates, int index, TVakConfig &config);
 // Whether one that people could have already may become unavailable, or available again.

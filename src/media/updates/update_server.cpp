@@ -18,12 +18,6 @@ TConnectionConfig ReadConnection(TVakConfig &config)
     return connection;
 }
 
-// An empty file, so that the next author sees it, too.
-QString NoteOf(const QString &archive)
-{
-    return UniExtractFileDir(archive) + u"\\."_s + UniExtractFileName(archive) + u".unsent"_s;
-}
-
 // With the packages of its documents.
 bool SendArchive(TCVWebClient &client, const QString &archive, RunReport &report)
 {
@@ -38,26 +32,27 @@ bool SendArchive(TCVWebClient &client, const QString &archive, RunReport &report
     return client.RunJobs(report);
 }
 
-// The last one that people can get there, if it never was in the folder of these updates: they would lose it together
-// with the former list. Empty also when the server has none, or does not show it.
-QString FindForeignUpdate(const QString &updateFolder, TCVWebClient &client, RunReport &report)
+// What people can get there; nothing where the server has no list, or does not show it.
+TVakUpdates ReadOffered(TCVWebClient &client, RunReport &report)
 {
     const QTemporaryDir folder;
-    TVakUpdates there, here;
-    there.Folder = client.DownloadFolder = PathMap::FromNative(folder.path());
+    TVakUpdates offered;
+    offered.Folder = client.DownloadFolder = PathMap::FromNative(folder.path());
     client.AddJob(u"update.txt"_s);
-    int last = client.RunJobs(report) && there.Load() ? there.Count() - 1 : -1;
-    while (last >= 0 && !there.CanBeInstalled(there.Items(last)))
-        --last;
-    if (last < 0)
-        return {};
-    TVakUpdateItem &update = there.Items(last);
-    here.Folder = updateFolder;
-    here.Load(); // after the other one: colleagues send from here, too
-    const int index = here.IndexOfUpdNr(update.UpdNr);
-    const bool isHere = index >= 0 && here.Items(index).GetContentTime() == update.GetContentTime();
-    const QString archive = here.GetFolder() + u'\\' + update.GetZipFileName(); // stays when it is deleted here
-    return isHere || (IsExistingFile(archive) && !IsExistingFile(NoteOf(archive))) ? QString() : update.UpdNr;
+    if (client.RunJobs(report))
+        offered.Load();
+    for (int i = offered.Count() - 1; i >= 0; --i) {
+        if (!offered.Items(i).Verfuegbar)
+            offered.Delete(i);
+    }
+    return offered;
+}
+
+// Others can have given its number to another one.
+bool HasUpdate(const TVakUpdates &updates, const TVakUpdateItem &update)
+{
+    const int index = updates.IndexOfUpdNr(update.UpdNr);
+    return index >= 0 && updates.Items(index).GetContentTime() == update.GetContentTime();
 }
 } // namespace
 
@@ -74,29 +69,30 @@ bool HasUpdateServer(TVakConfig &config)
     }
 }
 
-void NoteAsUnsent(const QString &archive)
-{
-    UniForceDirectories(UniExtractFileDir(archive));
-    if (const QString note = NoteOf(archive); !IsExistingFile(note)) // it can belong to another author
-        WriteStringToFile(note, {});
-}
-
-bool SendUpdate(const TVakUpdates &updates, int index, TVakConfig &config, RunReport &report)
+bool SendUpdate(const TVakUpdates &updates, int index, TVakConfig &config, RunReport &report,
+                const QStringList &changed)
 {
     TCVWebClient client;
     client.WithProgressDlg = false;
     client.ConnectionConfig = ReadConnection(config);
     client.OnSSLAuth = [&](const ServerCertificate &certificate) { return IsTrusted(certificate, config, true); };
     client.ConnectionConfig.Kind = umDownload;
-    if (const QString number = FindForeignUpdate(updates.Folder, client, report); !number.isEmpty()) {
+    const TVakUpdates offered = ReadOffered(client, report);
+    TVakUpdates here;
+    here.Folder = updates.Folder;
+    here.Load(); // after the other one: colleagues send from here, too
+    for (int i = 0; i < offered.Count(); ++i) {
+        const TVakUpdateItem &update = offered.Items(i);
+        if (update.ContentTime.isEmpty() || changed.contains(update.UpdNr) || HasUpdate(here, update))
+            continue;
         report.Message(
             WideFormatText(
                 TranslateWideText(
-                    u"!!Der Server hat das Update %s, das in diesem Verzeichnis fehlt. Es wurde nichts gesendet, sonst "
+                    u"!!Der Server hat das Update %s, das in dieser Liste fehlt. Es wurde nichts gesendet, sonst "
                     "könnte es niemand mehr installieren. Wählen Sie das Verzeichnis der früheren Updates, oder holen "
-                    "Sie alle Dateien des Servers in dieses, und erstellen Sie Ihr Update dann noch einmal. Wenn die "
-                    "früheren niemand mehr braucht, löschen Sie am Server update.txt, und senden Sie noch einmal."_s),
-                {number}),
+                    "Sie alle Dateien des Servers in dieses, und erstellen Sie Ihr Update dann noch einmal. Wenn es "
+                    "niemand mehr bekommen soll, löschen Sie am Server update.txt, und senden Sie noch einmal."_s),
+                {update.UpdNr}),
             mlError);
         return false;
     }
@@ -106,12 +102,11 @@ bool SendUpdate(const TVakUpdates &updates, int index, TVakConfig &config, RunRe
     for (int i = 0; i < updates.Count(); ++i) {
         TVakUpdateItem &update = updates.Items(i);
         const QString archive = updates.GetFolder() + u'\\' + update.GetZipFileName();
-        if (i != index && !(update.Verfuegbar && IsExistingFile(NoteOf(archive))))
+        if (i != index && (!update.Verfuegbar || HasUpdate(offered, update)))
             continue;
         report.Message(TranslateWideText(u"!!Update wird an den Server gesendet"_s) + u": "_s + update.UpdNr);
         if (!SendArchive(client, archive, report))
             return false;
-        UniDeleteFile(NoteOf(archive));
     }
     client.ClearJobs();
     client.DownloadFolder = updates.GetFolder();

@@ -101,6 +101,7 @@ private:
 
     TVakUpdates m_updates;
     bool m_hasChanges = false; // in the list, since it was read or stored
+    QStringList m_unsent;      // the numbers whose change the server does not know
     PathEdit *const m_folder;
     DataGrid *const m_list;
     QLabel *const m_published;
@@ -142,7 +143,7 @@ TFormUpdateDlg::TFormUpdateDlg(QObject *owner)
     m_startOptions->OnConfigChange = [this] { LoadSettings(m_startOptions->GetSelectedVariant()); };
     m_startOptions->OnFilterChange = [this] { m_selections->RefreshSelection(); };
     m_listButtons->OnClickOk = [this] {
-        if (Save())
+        if (Save() && m_unsent.isEmpty())
             accept();
     };
     Buttons().OnClickStarten = [this] {
@@ -205,8 +206,7 @@ QWidget *TFormUpdateDlg::NewListPage()
     layout->addWidget(m_list, 1);
     m_published->setText(
         u"!!Dieses Update ist veröffentlicht und bleibt, wie es ist. \"Weiter\" erstellt ein neues."_s);
-    m_unavailable->setText(u"!!Niemand kann dieses Update installieren, solange bei \"Verfügbar\" Nein steht. Ein "
-                           "Server erfährt das Ja erst, wenn Sie es senden."_s);
+    m_unavailable->setText(u"!!Niemand kann dieses Update installieren, solange bei \"Verfügbar\" Nein steht."_s);
     for (QLabel *hint : {m_published, m_unavailable}) {
         hint->setWordWrap(true);
         layout->addWidget(hint);
@@ -322,6 +322,8 @@ bool TFormUpdateDlg::SaveUpdates()
     const TVakUpdateItem *selected = row < 0 ? nullptr : &m_updates.Items(row); // its number can change
     SaveAndRelease(m_updates, GetDbs());
     m_hasChanges = false;
+    if (!m_isSending)
+        TellServer(m_updates, m_unsent, GetConfig());
     ShowUpdates();
     int newRow = m_updates.Count() - 1;
     while (newRow >= 0 && &m_updates.Items(newRow) != selected)
@@ -353,6 +355,7 @@ void TFormUpdateDlg::LoadUpdates()
         return;
     m_updates.Folder = folder;
     m_hasChanges = false;
+    m_unsent.clear();
     QString problem;
     try {
         m_updates.LoadToEdit();
@@ -432,6 +435,7 @@ void TFormUpdateDlg::TakeText(int row, int column, const QString &text)
         if (!ConfirmAvailability(m_updates, row, text == GetAvailableText(true)))
             return;
         update.Verfuegbar = text == GetAvailableText(true);
+        m_unsent << update.UpdNr;
         UpdateButtons();
         break;
     }
@@ -467,6 +471,7 @@ void TFormUpdateDlg::DeleteUpdate()
     const int row = m_list->GetSelectedRow();
     if (row < 0 || !ConfirmDeletion(m_updates, row, GetConfig()))
         return;
+    m_unsent << m_updates.Items(row).UpdNr;
     m_updates.Delete(row);
     m_hasChanges = true;
     ShowUpdates();
@@ -481,9 +486,9 @@ bool TFormUpdateDlg::ShowServerSettings()
 
 void TFormUpdateDlg::SendSelected()
 {
-    if (m_list->GetSelectedRow() < 0 || !Save() || (!HasUpdateServer(GetConfig()) && !ShowServerSettings()))
-        return;
     const QScopedValueRollback sending(m_isSending, true);
+    if (!Save() || (!HasUpdateServer(GetConfig()) && !ShowServerSettings()))
+        return;
     StartRun();
 }
 
@@ -562,7 +567,7 @@ bool TFormUpdateDlg::CheckSettingsPage()
 void TFormUpdateDlg::Run()
 {
     if (m_isSending) {
-        const bool isSent = SendUpdate(m_updates, m_list->GetSelectedRow(), GetConfig(), *this);
+        const bool isSent = SendUpdate(m_updates, m_list->GetSelectedRow(), GetConfig(), *this, m_unsent);
         Message(TranslateText(isSent ? u"!!Update wurde gesendet"_s : u"!!Fehler oder Abbruch durch Benutzer"_s),
                 isSent ? mlNormal : mlError, true);
         return;
