@@ -136,9 +136,10 @@ QString StructureWriter::StoreTexts(const TStructurCreatorNodeObject &entry, con
     const bool isOfType = !HasSharedTexts(m_database) && ofType != m_typeTexts.end();
     const TVakMultiSprache &texts = isOfType ? ofType->second : entry.texts;
     if (oldNumber.isEmpty() && !isShared)
-        return AddTexts(texts);
+        return AddTexts(texts, entry.opens);
     QStringList warnings;
-    const QString number = m_database.StoreMultiSprache(textField, NewTextNumber(), oldNumber, texts, &warnings);
+    const QString number =
+        m_database.StoreMultiSprache(textField, NewTextNumber(entry.opens), oldNumber, texts, &warnings);
     if (isShared)
         m_sharedTexts[id] = number;
     OnWarnings(warnings);
@@ -146,11 +147,11 @@ QString StructureWriter::StoreTexts(const TStructurCreatorNodeObject &entry, con
 }
 
 // Writes them in batches, which StoreMultiSprache cannot.
-QString StructureWriter::AddTexts(const TVakMultiSprache &texts)
+QString StructureWriter::AddTexts(const TVakMultiSprache &texts, const QString &node)
 {
     if (texts.AllTextsEmpty())
         return {};
-    const QString number = NewTextNumber();
+    const QString number = NewTextNumber(node);
     for (const QString &language : texts.GetLanguages()) {
         TVakRecord row = {{u"S_FELD"_s, textField},
                           {u"S_SPRACH"_s, language},
@@ -163,7 +164,8 @@ QString StructureWriter::AddTexts(const TVakMultiSprache &texts)
     return number;
 }
 
-QString StructureWriter::NewTextNumber()
+// That of the node in each structure. Else updates would give the names of other machines to media that have only some.
+QString StructureWriter::NewTextNumber(const QString &node)
 {
     if (!m_textNumbers) {
         m_textNumbers.emplace();
@@ -175,9 +177,9 @@ QString StructureWriter::NewTextNumber()
         for (; !m_database.IsEof(query); m_database.NextRecord(query))
             m_textNumbers->insert(m_database.GetFieldValueByIndex(query, 0));
     }
-    QString number;
-    do
+    QString number = node;
+    while (number.isEmpty() || m_textNumbers->contains(number))
         number = QString::number(++m_lastTextNumber);
-    while (m_textNumbers->contains(number));
+    m_textNumbers->insert(number);
     return number;
 }

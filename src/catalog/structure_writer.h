@@ -29,8 +29,8 @@ public:
 private:
     TVakRecord MakeRow(const TStructurCreatorNodeObject &entry) const;
     QString StoreTexts(const TStructurCreatorNodeObject &entry, const QString &oldNumber);
-    QString AddTexts(const TVakMultiSprache &texts);
-    QString NewTextNumber();
+    QString AddTexts(const TVakMultiSprache &texts, const QString &node);
+    QString NewTextNumber(const QString &node);
     void Insert(const QString &table, TVakRecords &rows);
 
     TVakDbs &m_database;
@@ -40,6 +40,6 @@ private:
     QHash<QStringList, TVakRecord> m_oldRows;        // by node, version and running number
     TVakRecords m_newRows;
     TVakRecords m_newTexts;
-    std::optional<QSet<QString>> m_textNumbers; // that were there before
+    std::optional<QSet<QString>> m_textNumbers; // that are taken
     qint64 m_lastTextNumber = 0;
 };

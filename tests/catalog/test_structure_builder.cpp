@@ -101,6 +101,20 @@ TEST(StructureKeys, EveryNodeHasItsOwn)
     EXPECT_EQ(root.children.front()->type, u"B"_s);
 }
 
+// Updates would give the names of others to media that have only some of them.
+TEST_F(Structure, MachinesKeepTheNumbersOfTheirNames)
+{
+    const auto findNumber = [&] {
+        EXPECT_TRUE(Build(CreateBrannokStructurCreator, {}));
+        TVakRecord row;
+        database.GetRecord(row, StructureTable, {u"S_VKNOTEN"_s}, {u"KM.10"_s});
+        return row.ValueOrEmpty(u"S_TEXT"_s);
+    };
+    const QString number = findNumber();
+    database.DeleteRecords(RowTable, {u"K_VARI"_s, u"K_SACH"_s}, {u"LT"_s, u"HL.20"_s});
+    EXPECT_EQ(findNumber(), number);
+}
+
 TEST_F(Structure, LeadsToMachinesWithTheirPlants)
 {
     // The plant of a machine stands in the row that leads to it, or else in the one below the root on the way there.
