@@ -170,6 +170,18 @@ TEST_F(MediaWizard, AsksBeforeTheNextMediaNoLongerBelongToTheEarlierOnes)
     });
     ShowMediaWizard(&owner);
     EXPECT_EQ(LoadMediaOrder(config, CD, {}).identifier, u"Presses"_s);
+
+    config.Write(Settings::dvdKind, DvdKind::Training); // their names can have what no identifier may
+    database.UpdateRecord(RowTable, {u"K_VARI"_s, u"K_LFDNR"_s}, {u"HL.20"_s, u"00000"_s},
+                          {{u"K_BAUREIHE"_s, u"Größe"_s}}, nullptr);
+    WhenModal([&](QDialog &wizard) {
+        GoTo(wizard, u"tshOtherSettings"_s);
+        user.Expect(u"nicht erlaubt"_s);
+        Click(wizard, u"btnUebernehmen"_s);
+        wizard.reject();
+    });
+    ShowMediaWizard(&owner);
+    EXPECT_EQ(LoadMediaOrder(config, CD, {}).identifier, u"KELDRIN Gre"_s);
 }
 
 // Else updates fit only some of them.

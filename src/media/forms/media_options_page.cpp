@@ -153,7 +153,7 @@ void MediaOptionsPage::TakeProposals(TVakStandardCDCreator &creator)
     const QString proposal = m_isIdentifierTyped ? current : creator.ProposeIdentifier(current);
     if (proposal != current) {
         m_identifier.Show(isUsed, proposal);
-        m_offeredIdentifier = m_identifier.GetText();
+        m_offeredIdentifier = KeepFileNameChars(m_identifier.GetText());
     }
     if (!m_areAuxIdentifiersTyped)
         creator.ProposeAuxIdentifiers(m_auxIdentifiers);
