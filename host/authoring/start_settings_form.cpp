@@ -32,7 +32,7 @@ StartSettingsForm::StartSettingsForm(QObject *owner)
 void StartSettingsForm::Load()
 {
     const QScopedValueRollback variant(GetConfig().ReadVariant, m_options->GetSelectedVariant());
-    m_selections->LoadSettings();
+    m_selections->LoadSettings(GetConfig());
 }
 
 void StartSettingsForm::Store()

@@ -133,10 +133,10 @@ QGroupBox *TFormSelectStartNodePanel::NewGroup(const QString &name, const QStrin
     return group;
 }
 
-void TFormSelectStartNodePanel::LoadFromConfig()
+void TFormSelectStartNodePanel::LoadFromConfig(TVakConfig &config)
 {
     TVakViewerStartPoint start;
-    start.LoadFromConfig(GetConfig(), GetDokuLanguage());
+    start.LoadFromConfig(config, GetDokuLanguage());
     SetStartPoint(start);
 }
 

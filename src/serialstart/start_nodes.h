@@ -40,7 +40,7 @@ class TFormSelectStartNodePanel : public TVakForm
 public:
     explicit TFormSelectStartNodePanel(QObject *owner = nullptr);
 
-    void LoadFromConfig();
+    void LoadFromConfig(TVakConfig &config);
     void SaveToConfig() { GetStartPoint().SaveToConfig(GetConfig()); }
     void SetStartPoint(const TVakViewerStartPoint &start);
     TVakViewerStartPoint GetStartPoint() const;

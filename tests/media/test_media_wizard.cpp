@@ -222,6 +222,8 @@ TEST_F(MediaWizard, AsksBeforeMediaGetAnotherPasswordThanTheEarlierOnes)
         user.Expect(u"Schlüssel trotzdem geändert"_s, mbYes);
         EXPECT_EQ(keep(wizard), QString());
     });
+    open(CDAndTablet, [&](QDialog &wizard) { keep(wizard); });
+    EXPECT_TRUE(HasStrukturRootNodes(config)) << "tablets cannot choose where the next stick starts";
 }
 
 TEST_F(MediaWizard, OffersToDeleteTheFormerMediumWhereThereIsNoRoomForBoth)

@@ -7,6 +7,7 @@
 #include "media/transfer/connection_settings.h"
 #include "media/updates/update_list.h"
 #include "media/updates/update_order.h"
+#include "serialstart/structure_tree.h"
 #include "ui/data_grid.h"
 #include "ui/date_edits.h"
 #include "ui/value_edits.h"
@@ -98,7 +99,9 @@ TEST_F(UpdateWizard, KeepsTheListAndPublishesDataAndPrices)
 
     // Next month the window opens with this update. Who has it must get the new one, too.
     const QByteArray published = folder.Read(u"updates/update_00002.zip"_s);
+    WriteStrukturRootNodes(config, {{u"HL.20"_s}}); // of a medium for one customer
     WhenModal([&](QDialog &wizard) {
+        EXPECT_EQ(wizard.findChild<TVakStructTreeView *>()->GetSelectedNodes(), (QList<VersionedKey>{{u"0"_s}}));
         EXPECT_TRUE(Find<QLabel>(wizard, u"lbPublished"_s).isVisible());
         GoTo(wizard, u"tshMethode"_s);
         Click(wizard, u"btnStarten"_s);

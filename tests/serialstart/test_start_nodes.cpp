@@ -153,7 +153,7 @@ TEST_F(StartNodes, PanelKeepsWhereTheViewerStarts)
         Find<TextFieldEdit>(main, name).findChild<QToolButton *>()->click();
     };
     QString message;
-    panel.LoadFromConfig();
+    panel.LoadFromConfig(config);
     EXPECT_EQ(text(u"ComboStueckliste"_s), u"Gesamter Katalog"_s);
     EXPECT_EQ(text(u"ComboDoku"_s), u"gesamte Dokumentation"_s);
     EXPECT_EQ(text(u"ComboEDocu"_s), u"Alle Schaltpläne"_s);
@@ -223,7 +223,7 @@ TEST_F(StartNodes, PanelRefusesPlacesThatDoNotExist)
                           {u"K_TEXT"_s, u"English"_s},
                           {u"K_VSPRACH"_s, u"EN"_s},
                           {u"K_VKNOTEN"_s, u"HOF-ANL"_s}});
-    panel.LoadFromConfig();
+    panel.LoadFromConfig(config);
     ChooseInDialog({0});
     user.Expect(u"nicht für alle Sprachen erreichbar"_s);
     Find<TextFieldEdit>(*panel.GetMainPanel(), u"ComboDoku"_s).findChild<QToolButton *>()->click();

@@ -18,14 +18,14 @@ public:
     {
     }
 
-    bool IsPreferred() override { return !HasStrukturRootNodes(m_panel.GetConfig()); }
+    bool IsPreferred(TVakConfig &config) override { return !HasStrukturRootNodes(config); }
     bool Validate(QString &message) override { return m_panel.Validate(message); }
     void ApplyTo(MediaOrder &order) override
     {
         order.nodes.clear();
         order.start = m_panel.GetStartPoint();
     }
-    void LoadSettings() override { m_panel.LoadFromConfig(); }
+    void LoadSettings(TVakConfig &config) override { m_panel.LoadFromConfig(config); }
     void SaveSettings(bool isCurrent) override
     {
         m_panel.SaveToConfig();
@@ -49,7 +49,7 @@ public:
     }
 
     bool IsAvailable() override { return HasStructure(m_tree.GetDbs()); }
-    bool IsPreferred() override { return HasStrukturRootNodes(m_tree.GetConfig()); }
+    bool IsPreferred(TVakConfig &config) override { return HasStrukturRootNodes(config); }
     bool Validate(QString &message) override
     {
         if (m_tree.HasSelection())
@@ -58,10 +58,11 @@ public:
         return false;
     }
     void ApplyTo(MediaOrder &order) override { order.nodes = m_tree.GetSelectedNodes(); }
-    void LoadSettings() override
+    void LoadSettings(TVakConfig &config) override
     {
-        m_tree.SetMultiSelect(m_tree.GetConfig().Read(Settings::severalRootNodes));
-        m_tree.ShowRootNodes(ReadStrukturRootNodes(m_tree.GetConfig()));
+        const QList<VersionedKey> nodes = ReadStrukturRootNodes(config);
+        m_tree.SetMultiSelect(nodes.size() > 1 || config.Read(Settings::severalRootNodes));
+        m_tree.ShowRootNodes(nodes);
     }
     void SaveSettings(bool isCurrent) override
     {
@@ -107,25 +108,26 @@ TMakeCDSelection &TMakeCDSelections::GetCurrent() const
 
 void TMakeCDSelections::AllowStructure(bool allow)
 {
+    m_allowsStructure = allow;
     m_options.SetStartTypEnabled(Structure, allow);
     if (!allow)
         m_options.SetStartTyp(PartsList);
 }
 
-void TMakeCDSelections::LoadSettings()
+void TMakeCDSelections::LoadSettings(TVakConfig &config)
 {
     m_options.SetStartTyp(PartsList);
     for (size_t i = 0; i < m_selections.size(); ++i) {
-        m_selections[i]->LoadSettings();
-        if (m_selections[i]->IsPreferred())
+        m_selections[i]->LoadSettings(config);
+        if (m_selections[i]->IsPreferred(config))
             m_options.SetStartTyp(int(i));
     }
 }
 
 void TMakeCDSelections::SaveSettings()
 {
-    for (const auto &selection : m_selections)
-        selection->SaveSettings(selection.get() == &GetCurrent());
+    for (const auto &selection : m_selections) // where there was no choice, the former one stays
+        selection->SaveSettings(m_allowsStructure && selection.get() == &GetCurrent());
 }
 
 void TMakeCDSelections::RefreshSelection()

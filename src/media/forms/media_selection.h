@@ -19,13 +19,13 @@ public:
 
     virtual bool IsAvailable() { return true; }
     // Whether the catalogue was set up to start this way.
-    virtual bool IsPreferred() = 0;
+    virtual bool IsPreferred(TVakConfig &config) = 0;
     // False when nothing is chosen, or what does not exist; the message says so.
     virtual bool Validate(QString &message) = 0;
     virtual void ApplyTo(MediaOrder &order) = 0;
 
     // In the configuration's current variant.
-    virtual void LoadSettings() = 0;
+    virtual void LoadSettings(TVakConfig &config) = 0;
     virtual void SaveSettings(bool isCurrent) = 0;
     // After the record filter has changed.
     virtual void RefreshSelection() {}
@@ -45,8 +45,9 @@ public:
     TMakeCDSelection &GetCurrent() const;
     // Catalogues for tablets cannot start with the navigation structure.
     void AllowStructure(bool allow);
-    // In the configuration's current variant. The way that it was set up for is then chosen.
-    void LoadSettings();
+    // In the configuration's current variant. The way that it was set up for is then chosen. A medium's configuration
+    // tells what the medium has.
+    void LoadSettings(TVakConfig &config);
     void SaveSettings();
     void RefreshSelection();
 
@@ -54,5 +55,6 @@ private:
     void Add(std::unique_ptr<TMakeCDSelection> selection);
 
     TFormDlgExportStartOpt &m_options;
+    bool m_allowsStructure = true;
     std::vector<std::unique_ptr<TMakeCDSelection>> m_selections;
 };

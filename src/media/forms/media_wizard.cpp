@@ -157,7 +157,7 @@ void TFormMakeCD::LoadSettings(const QString &variant)
     const QScopedValueRollback readVariant(config.ReadVariant, variant);
     m_filter.Load(filterState.Of(type.settingsKey).key);
     m_startOptions->RefreshFilterState();
-    m_selections->LoadSettings();
+    m_selections->LoadSettings(config);
     m_selections->AllowStructure(!type.hasTabletViewer);
     m_cdViewer->OfferCDViewerModes(type.offersOfflineViewer);
     m_cdViewer->LoadViewerSetting(Settings::cdViewerKey);

@@ -80,6 +80,7 @@ private:
     QWidget *NewListPage();
     QWidget *NewSettingsPage();
     void LoadSettings(const QString &variant);
+    void ShowContentOfReference();
     UpdateOrder GetOrder() const;
     bool ConfirmFolder();
     bool Save();
@@ -155,6 +156,7 @@ TFormUpdateDlg::TFormUpdateDlg(QObject *owner)
     m_startOptions->LoadOptions(u"PELMAR\\Update"_s, false);
     m_startOptions->SelectVariant(config.Read(Settings::updateVariant));
     LoadSettings(m_startOptions->GetSelectedVariant());
+    m_reference->OnChange = [this] { ShowContentOfReference(); };
     m_updates.Catalogue = &GetDbs();
     m_folder->SetValue(ReadUpdateFolder(config));
     LoadUpdates();
@@ -257,13 +259,22 @@ void TFormUpdateDlg::LoadSettings(const QString &variant)
     TVakConfig &config = GetConfig();
     const UpdateOrder order = LoadUpdateOrder(config, variant);
     const QScopedValueRollback readVariant(config.ReadVariant, variant);
-    m_selections->LoadSettings();
+    m_selections->LoadSettings(config);
     m_viewer->OfferCDViewerModes(true);
     m_viewer->LoadViewerSetting(Settings::cdViewerKey);
     m_reference->SetValue(order.reference);
+    ShowContentOfReference();
     m_filter->button(order.filter)->setChecked(true);
     m_logFile->SetValue(order.medium.log.fileName);
     m_logBox->setChecked(!order.medium.log.fileName.isEmpty());
+}
+
+// An update is for those who have the same: the author can have made other media since.
+void TFormUpdateDlg::ShowContentOfReference()
+{
+    TVakConfigExe reference;
+    if (IsExistingFile(m_reference->GetValue()) && reference.SetMainConfigFile(m_reference->GetValue(), false))
+        m_selections->LoadSettings(reference);
 }
 
 UpdateOrder TFormUpdateDlg::GetOrder() const
@@ -537,11 +548,10 @@ bool TFormUpdateDlg::CheckPage()
         LoadUpdates();
         return true;
     case SelectionPage:
-        if (!m_selections->GetCurrent().Validate(problem))
+    case SettingsPage: // another reference can have what is gone
+        if (IsPageNeeded(SelectionPage) && !m_selections->GetCurrent().Validate(problem))
             ShowErrorMessage(problem);
-        return problem.isEmpty();
-    case SettingsPage:
-        return CheckSettingsPage();
+        return problem.isEmpty() && (GetPage() == SelectionPage || CheckSettingsPage());
     default:
         return true;
     }
