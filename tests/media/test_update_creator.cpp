@@ -469,6 +469,7 @@ TEST_F(UpdateCreator, AReferenceThatLacksUpdatesOfItsReceiversIsTold)
 
 TEST_F(UpdateCreator, MediaWithoutPricesGetNone)
 {
+    MakeMedium(u"other"_s);
     order.medium.withoutPrices = true;
     MakeMedium();
     order.medium.withoutPrices = false;
@@ -481,6 +482,14 @@ TEST_F(UpdateCreator, MediaWithoutPricesGetNone)
         ASSERT_TRUE(Build(index)) << Messages();
         Install(medium, index);
         EXPECT_EQ(medium.database.GetTableRecordCount(u"PREISE"_s), 0);
+        if (!isOfFormerVersion) { // nor from updates for others
+            order.reference = folder.Path(u"other\\Vak.cvk"_s);
+            const int next = Add();
+            ASSERT_TRUE(Build(next)) << Messages();
+            Install(medium, next);
+            EXPECT_EQ(medium.database.GetTableRecordCount(u"PREISE"_s), 0);
+            order.reference = folder.Path(u"medium\\Vak.cvk"_s);
+        }
         source.database.UpdateRecord(RowTable, {u"K_VARI"_s, u"K_LFDNR"_s}, {u"HY-131"_s, u"00002"_s},
                                      {{u"K_MENGE"_s, u"98"_s}}, nullptr);
     }

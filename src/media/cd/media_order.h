@@ -53,6 +53,8 @@ inline const Setting<FilePath> cdViewerProgram{u"INSTALL\\APPEXENAME"_s}; // wha
 inline const Setting<FilePath> tabletViewerProgram{u"INSTALL\\APPTABLETEXENAME"_s};
 inline const QString cdViewerKey = u"PELMAR\\ViewerVerzeichnis"_s;
 inline const QString tabletViewerKey = u"PELMAR\\TabletViewerVerzeichnis"_s;
+// The project file of the medium that updates are for.
+inline const Setting<FilePath> updateReference{u"PELMAR\\Update\\CompareCVK"_s};
 } // namespace Settings
 
 // Whether media can have prices at all.

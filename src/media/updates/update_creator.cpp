@@ -238,7 +238,7 @@ void TVakStandardUpdateCreator::WarnOfMissingUpdates(const TVakUpdates &updates,
         if (!missing.isEmpty())
             m_report.Message(WideFormatText(TranslateWideText(text), {missing.join(u", "_s)}), mlWarning);
     };
-    const bool withPrices = HasPrices(m_order.medium, m_config);
+    const bool withPrices = HasPrices(m_order.medium, m_config) && reference.Read(Settings::mediumHasPrices);
     UpdateState state = ReadUpdateState(reference);
     warn(u"!!Der Referenz-CD fehlen Updates: %s. Was Sie danach gelöscht oder zurückgesetzt haben, behalten die "
          "Empfänger. Bringen Sie die Referenz-CD zuerst mit \"Import Update in Referenz-CD\" auf deren Stand."_s,

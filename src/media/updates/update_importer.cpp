@@ -648,6 +648,8 @@ bool TVakStandardUpdateImporter::ImportTables(const QString &folder)
     const int count = description->TableCount();
     for (int i = 0; i < count; ++i) {
         const QString table = description->GetTable(i).name;
+        if (table == "PREISE"_L1 && !m_config.Read(Settings::mediumHasPrices)) // others of the catalogue have them
+            continue;
         const auto importer = CreateTableImporter(password);
         if (!importer->Import(table, folder) || m_report.Cancelled())
             return false;

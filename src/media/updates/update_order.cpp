@@ -6,7 +6,6 @@
 
 namespace
 {
-const Setting<FilePath> lastReference{u"PELMAR\\Update\\CompareCVK"_s};
 const Setting<QString> lastFilter{u"PELMAR\\Update\\CopyFilterMode"_s};
 const Setting<bool> hasLog{u"PELMAR\\Update\\WriteLog"_s, false};
 const Setting<FilePath> lastLog{u"PELMAR\\Update\\LogDateiName"_s, u"Log\\ImportLinks.log"_s};
@@ -16,8 +15,9 @@ UpdateOrder LoadUpdateOrder(TVakConfig &config, const QString &variant)
 {
     UpdateOrder order{.medium = LoadMediaOrder(config, GetLastExportType(config), variant)};
     const QScopedValueRollback readVariant(config.ReadVariant, variant);
-    order.reference = config.Read(lastReference);
+    order.reference = config.Read(Settings::updateReference);
     order.filter = GetUpdateModeFromName(config.Read(lastFilter));
+    order.medium.withoutPrices = false; // where the reference has some
     order.medium.log = {.fileName = config.Read(hasLog) ? config.Read(lastLog) : QString(),
                         .isUnicode = config.IsUnicodeLogFile()};
     return order;
@@ -27,7 +27,7 @@ void SaveUpdateOrder(const UpdateOrder &order, TVakConfig &config)
 {
     ConfigCache cache(config);
     const QScopedValueRollback writeVariant(config.WriteVariant, order.medium.variant);
-    config.Write(lastReference, order.reference);
+    config.Write(Settings::updateReference, order.reference);
     config.Write(lastFilter, GetUpdateModeName(order.filter));
     config.Write(hasLog, !order.medium.log.fileName.isEmpty());
     config.Write(lastLog, order.medium.log.fileName);
