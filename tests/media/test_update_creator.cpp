@@ -626,7 +626,8 @@ TEST_F(UpdateCreator, ConfigurationUpdatesHoldTheProjectFileAndNewPictures)
     };
     EXPECT_EQ(fileKey(u"medium"_s), fileKey(u"other"_s)) << "updates fit both";
     source.config.WriteFileName(logo, folder.Write(u"b.png"_s));
-    const QList<VersionedKey> start = std::exchange(order.medium.nodes, {{u"KM.10"_s}}); // of another medium
+    const QList<VersionedKey> start = std::exchange(order.medium.nodes, {{u"KM.10"_s}});
+    MakeMedium(u"machine"_s); // keeps where it begins, as the others do
     const int index = Add(UpdateTypes::configuration);
     updates.Items(index).Katalogkennung = u"KAT"_s;
     ASSERT_TRUE(Build(index)) << Messages();
@@ -648,6 +649,9 @@ TEST_F(UpdateCreator, ConfigurationUpdatesHoldTheProjectFileAndNewPictures)
         EXPECT_EQ(medium.config.ReadEncryptedString(password), u"brot"_s);
         EXPECT_EQ(ReadStrukturRootNodes(medium.config), start);
     }
+    Medium machine(folder.Path(u"machine"_s));
+    Install(machine, index);
+    EXPECT_EQ(ReadStrukturRootNodes(machine.config), order.medium.nodes);
 }
 
 TEST_F(UpdateCreator, TheReportShowsWhatAnUpdateBrings)

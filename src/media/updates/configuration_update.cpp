@@ -33,7 +33,8 @@ QStringList InstallationKeysOf(TVakConfig &installed)
             Settings::mediumHasPrices.key,
             Settings::pdfFolder.key,
             Settings::fulltextFolder.key,
-            u"DATABASE\\SNRFilterExpSettings"_s}; // by which the data on the medium were chosen
+            u"DATABASE\\Rootknoten"_s, // what is on the medium, and by what its data were chosen
+            u"DATABASE\\SNRFilterExpSettings"_s};
 }
 
 // A copy of a project file, in the folder of the catalogue: file names mean there what they mean in its own.

@@ -33,14 +33,6 @@ bool HasPrefix(const QString &name, const QStringList &prefixes)
                                [&](const QString &prefix) { return name.startsWith(prefix, Qt::CaseInsensitive); });
 }
 
-// Where the medium begins: its author can have made another one since.
-void KeepStart(const QString &file, TVakConfig &reference)
-{
-    TVakConfigExe config;
-    config.SetMainConfigFile(file, true);
-    config.CopyFrom(reference, u"DATABASE\\Rootknoten"_s);
-}
-
 void ReportCount(const QString &text, const QStringList &files, RunReport &report)
 {
     report.Message(WideFormatText(TranslateWideText(text), {int(files.size())}));
@@ -151,7 +143,6 @@ QStringList CollectConfigUpdate(MediaOrder order, const QString &reference, TVak
     TVakStandardCDCreator creator(order, source, report);
     if (!creator.CopyConfiguration() || !creator.WriteDatabaseConfiguration())
         return {};
-    KeepStart(order.targetFolder + u'\\' + projectFile, referenceConfig);
     QStringList files = CompareFolders(order.targetFolder, UniExtractFileDir(reference), foreignFolders, report);
     RemoveLocalFiles(files);
     ReportCount(u"!!%d Konfigurationsdateien sind zur exportierten CD geändert"_s, files, report);
