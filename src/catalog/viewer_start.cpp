@@ -161,6 +161,22 @@ void WriteStrukturRootNodes(TVakConfig &config, const QList<VersionedKey> &nodes
     cache.Finish();
 }
 
+QString GetCataloguePart(TVakConfig &config)
+{
+    QList<VersionedKey> nodes = ReadStrukturRootNodes(config);
+    if (nodes.isEmpty()) {
+        TVakViewerStartPoint start;
+        start.LoadFromConfig(config, {});
+        nodes << start.Module;
+    }
+    std::ranges::sort(nodes);
+    QStringList names;
+    for (const VersionedKey &node : std::as_const(nodes))
+        names << (node.version.isEmpty() ? node.number : node.number + u'/' + node.version);
+    const QString part = names.join(u',');
+    return part == "ALL"_L1 ? u"0"_s : part; // all machines lie in it
+}
+
 bool IsStructureStartType(const QString &type)
 {
     return type == "K"_L1 || type == "D"_L1 || type == "E"_L1;

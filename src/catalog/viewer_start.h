@@ -60,6 +60,8 @@ inline bool HasStrukturRootNodes(TVakConfig &config)
 {
     return !ReadStrukturRootNodes(config).isEmpty();
 }
+// Names the part of a catalogue that a medium has by where it begins. All ways to the whole one have the same name.
+QString GetCataloguePart(TVakConfig &config);
 
 // Whether entries of that type (S_TYP) open a parts catalogue, a documentation or a circuit diagram.
 bool IsStructureStartType(const QString &type);

@@ -128,7 +128,7 @@ TEST_F(UpdateCreator, BringsAMediumToTheStateOfTheCatalogue)
         ASSERT_TRUE(Build(index)) << Messages();
         const QString archive = updates.Folder + u'\\' + updates.Items(index).Zipdatei;
         EXPECT_LT(QueryFileSize(archive), 100'000);
-        EXPECT_EQ(updates.Items(index).ExtCols, QStringList()) << "no document is new";
+        EXPECT_EQ(GetPackageLanguages(updates.Items(index)), QStringList()) << "no document is new";
 
         for (const QString &name : {u"medium"_s, u"other"_s}) {
             Medium medium(folder.Path(name));
@@ -274,8 +274,7 @@ TEST_F(UpdateCreator, DocumentsHaveAnArchiveForEachLanguage)
     change(u"ba-radlader-de.html"_s, 10);
     change(u"ba-radlader-en.html"_s, -100'000'000);
     ASSERT_TRUE(Build(index)) << Messages();
-    ASSERT_EQ(updates.Items(index).ExtCols.size(), 2);
-    EXPECT_EQ(updates.Items(index).ExtCols[0], u"DE,EN"_s);
+    EXPECT_EQ(updates.Items(index).ExtCols.value(0), u"DE,EN"_s);
     EXPECT_EQ(List(u"updates"_s),
               QStringList({u"update.txt"_s, name, u"update_00001\\DE.zip"_s, u"update_00001\\EN.zip"_s}));
     StoredTempDir content;
@@ -437,15 +436,18 @@ TEST_F(UpdateCreator, ChangesAfterTheLastUpdateAreKnown)
     source.config.WriteDataBaseDescription(description); // the database has no such table yet
     source.config.WriteFileName(Settings::updateFolderKey, updates.Folder);
     ChangeData(source.database);
-    EXPECT_FALSE(HasUnsentChanges(source.database)) << "there are no updates";
+    EXPECT_FALSE(HasUnsentChanges(source.database, source.config)) << "there are no updates";
     Add();
     updates.Items(0).Verfuegbar = true;
+    updates.Items(0).Katalogkennung = source.config.GetKennung(false);
     for (const int seconds : {60, -60}) {
         updates.Items(0).ContentTime = ContentTime::Of(QDateTime::currentDateTime().addSecs(seconds));
         updates.Save();
-        EXPECT_EQ(HasUnsentChanges(source.database), seconds < 0);
+        EXPECT_EQ(HasUnsentChanges(source.database, source.config), seconds < 0);
     }
-    TVakStandardCDCreator::HasUnsentChanges = [](TVakDbs &) -> bool { throw CVException(u"update.txt"_s); };
+    TVakStandardCDCreator::HasUnsentChanges = [](TVakDbs &, TVakConfig &) -> bool {
+        throw CVException(u"update.txt"_s);
+    };
     const auto restore = qScopeGuard([] { TVakStandardCDCreator::HasUnsentChanges = nullptr; });
     MakeMedium(); // needs no list of updates
 }
@@ -464,6 +466,30 @@ TEST_F(UpdateCreator, AReferenceThatLacksUpdatesOfItsReceiversIsTold)
         Medium reference(folder.Path(u"medium"_s));
         Install(reference, 0);
         Install(reference, 1);
+    }
+}
+
+// Its machines would get the names of others.
+TEST_F(UpdateCreator, TheMediumOfOneMachineGetsNoneOfTheWholeCatalogue)
+{
+    const QMap<QString, QList<VersionedKey>> media = {
+        {u"medium"_s, {{u"0"_s}}}, {u"top"_s, {{u"ALL"_s}}}, {u"parts"_s, {}}, {u"machine"_s, {{u"HL.20"_s}}}};
+    for (const auto &[name, nodes] : media.asKeyValueRange()) {
+        order.medium.nodes = nodes;
+        MakeMedium(name);
+    }
+    ChangeData(source.database);
+    for (const QString &reference : media.keys()) {
+        order.medium.nodes = media[reference];
+        order.reference = folder.Path(reference + u"\\Vak.cvk"_s);
+        const int index = Add();
+        ASSERT_TRUE(Build(index)) << Messages();
+        for (const QString &name : media.keys()) {
+            Medium medium(folder.Path(name));
+            EXPECT_EQ(ReadUpdateState(medium.config).Accepts(updates.Items(index)),
+                      (name == "machine"_L1) == (reference == "machine"_L1))
+                << name.toStdString() << ", " << reference.toStdString();
+        }
     }
 }
 

@@ -407,9 +407,13 @@ bool TVakStandardCDCreator::CreateDatabase()
     target.Write(Settings::mediumStart, m_order.GetType().cdStart);
     target.DeleteKey(Settings::installedUpdates.key);
     WriteContentTimes(target);
+    if (m_order.GetType().copiesData && target.Read(Settings::updatesEnabled) && GetCataloguePart(target) != "0"_L1)
+        m_report.Message(
+            TranslateWideText(u"!!Dieses Medium hat nur einen Teil des Katalogs. Updates der Daten bekommt "
+                              "es nur, wenn Sie dafür eine Referenz-CD mit demselben Teil wählen."_s));
     try {
         if (m_order.GetType().copiesData && target.Read(Settings::updatesEnabled) && HasUnsentChanges &&
-            HasUnsentChanges(m_source))
+            HasUnsentChanges(m_source, target))
             m_report.Message(TranslateWideText(u"!!Der Katalog wurde nach dem letzten Update geändert. Wer ein "
                                                "früheres Medium behält, bekommt das nur, wenn Sie es als Update "
                                                "veröffentlichen, bevor dieses Medium zur Referenz-CD wird."_s),

@@ -47,7 +47,7 @@ public:
     bool WriteDatabaseConfiguration();
 
     // Whether the catalogue has changes that no update has brought; filled by those who know these.
-    static inline std::function<bool(TVakDbs &source)> HasUnsentChanges;
+    static inline std::function<bool(TVakDbs &source, TVakConfig &medium)> HasUnsentChanges;
 
     // What the wizard proposes for this order, in place of what is there.
     virtual bool ProposesIdentifier() const { return false; }

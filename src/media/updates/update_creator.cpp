@@ -219,6 +219,10 @@ bool TVakStandardUpdateCreator::Publish(TVakUpdates &updates, int index)
     }
     if (files.isEmpty() || m_report.Cancelled())
         return false;
+    if (update.Typ == UpdateTypes::data) {
+        extraColumns.resize(2);
+        extraColumns << GetCataloguePart(reference);
+    }
     PackUpdate(folder.GetPath(), files, archive);
     update.ExtCols = extraColumns;
     update.ContentTime = begin;

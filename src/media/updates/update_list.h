@@ -45,8 +45,9 @@ struct TVakUpdateItem {
     bool Verfuegbar = false; // for download
     QString Typ = UpdateTypes::data;
     QString Groesse; // see FormatZipSize
-    // The rest of its row. Data: the languages of its packages with documents, then their sizes. Prices: how the list
-    // is read. Program: "NeedAdmin=True" where only an administrator can install it.
+    // The rest of its row. Data: the languages of its packages with documents, their sizes, and the part of the
+    // catalogue that the reference has. Prices: how the list is read. Program: "NeedAdmin=True" where only an
+    // administrator can install it.
     QStringList ExtCols;
     QString ContentTime; // of what it brings, see there; empty in lists of former versions
 

@@ -1,6 +1,7 @@
 #include "media/updates/update_plan.h"
 
 #include "base/paths.h"
+#include "catalog/viewer_start.h"
 #include "config/config_facade.h"
 #include "config/user_folder.h"
 #include "db/database_setup.h"
@@ -38,6 +39,9 @@ QStringList FindNumbers(const TVakUpdates &updates, int first, const Condition &
 
 bool UpdateState::Accepts(const TVakUpdateItem &update) const
 {
+    const QString otherPart = update.Typ == UpdateTypes::data ? update.ExtCols.value(2) : QString();
+    if (!otherPart.isEmpty() && otherPart != part)
+        return false;
     return identifier.isEmpty() || identifier == "QVD"_L1 ||
            identifier.compare(update.Katalogkennung, Qt::CaseInsensitive) == 0;
 }
@@ -59,7 +63,9 @@ UpdateState ReadUpdateState(TVakConfig &config)
 {
     const bool isMedium = UserFolder::IsMedium(config);
     const bool hasData = isMedium && HasOwnData(config);
-    UpdateState state{.identifier = config.GetKennung(false), .installed = config.Read(Settings::installedUpdates)};
+    UpdateState state{.identifier = config.GetKennung(false),
+                      .part = GetCataloguePart(config),
+                      .installed = config.Read(Settings::installedUpdates)};
     for (const auto &[type, setting] : contentTimes.asKeyValueRange()) {
         const bool isData = type == UpdateTypes::data || type == UpdateTypes::prices;
         state.contentTime.insert(type, (isData ? hasData : isMedium) ? config.Read(setting) : ContentTime::always);
@@ -103,14 +109,15 @@ bool IsInUpdates(const TVakDataBaseTable &table, TVakConfig &config)
     return !config.IsUserDataTable(table.name) && (!table.IsUserTable() || table.userOptions.UseInUpdate);
 }
 
-bool HasUnsentChanges(TVakDbs &source)
+bool HasUnsentChanges(TVakDbs &source, TVakConfig &medium)
 {
+    const UpdateState state = ReadUpdateState(medium);
     TVakUpdates updates;
     updates.Folder = ReadUpdateFolder(source.GetConfig());
     updates.Load();
     QString last;
     for (int i = 0; i < updates.Count(); ++i) {
-        if (updates.Items(i).Verfuegbar && updates.Items(i).Typ == UpdateTypes::data)
+        if (updates.Items(i).Verfuegbar && updates.Items(i).Typ == UpdateTypes::data && state.Accepts(updates.Items(i)))
             last = std::max(last, updates.Items(i).ContentTime);
     }
     if (last.isEmpty())

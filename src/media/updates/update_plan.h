@@ -12,6 +12,7 @@ class TVakDataBaseTable;
 // bring the same come once more.
 struct UpdateState {
     QString identifier;                  // its updates carry it; empty: those of all catalogues are taken
+    QString part;                        // of the catalogue: data of others would spoil it
     QHash<QString, QString> contentTime; // by type of update, see ContentTime
     QStringList installed;               // the numbers of those that were installed
 
@@ -37,6 +38,6 @@ QStringList FindMissingUpdates(const TVakUpdates &updates, const UpdateState &st
 
 // Whether updates of data hold the rows of a table.
 bool IsInUpdates(const TVakDataBaseTable &table, TVakConfig &config);
-// Whether authors have written into their catalogue since they published the last update of data, if there is one. Rows
-// that are only deleted leave no trace.
-bool HasUnsentChanges(TVakDbs &source);
+// Whether authors have written into their catalogue since they published the last update of data that the medium would
+// take, if there is one. Rows that are only deleted leave no trace.
+bool HasUnsentChanges(TVakDbs &source, TVakConfig &medium);
