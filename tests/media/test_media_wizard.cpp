@@ -162,6 +162,25 @@ TEST_F(MediaWizard, AsksBeforeTheNextMediaNoLongerBelongToTheEarlierOnes)
         wizard.reject();
     });
     ShowMediaWizard(&owner);
+
+    // The medium of one customer had its own. All others take the updates of the reference.
+    const QString reference = folder.Path(u"reference\\Vak.cvk"_s);
+    config.Write(Settings::updateReference, reference);
+    config.Write(Settings::updatesEnabled, true);
+    UniForceDirectories(UniExtractFileDir(reference));
+    TVakConfigExe medium;
+    medium.SetMainConfigFile(reference, true);
+    medium.Write(Settings::catalogueIdentifier, u"Pumps"_s);
+    WhenModal([&](QDialog &wizard) {
+        GoTo(wizard, u"tshOtherSettings"_s);
+        user.Expect(u"Kennung trotzdem geändert"_s, mbNo);
+        Click(wizard, u"btnUebernehmen"_s);
+        Click(wizard, u"btnUebernehmen"_s);
+        wizard.reject();
+    });
+    ShowMediaWizard(&owner);
+    EXPECT_EQ(LoadMediaOrder(config, CD, {}).identifier, u"Pumps"_s);
+
     config.Write(Settings::dvdKind, DvdKind::Documentation); // the first ones have a name of their own
     WhenModal([&](QDialog &wizard) {
         GoTo(wizard, u"tshOtherSettings"_s);
@@ -169,7 +188,7 @@ TEST_F(MediaWizard, AsksBeforeTheNextMediaNoLongerBelongToTheEarlierOnes)
         wizard.reject();
     });
     ShowMediaWizard(&owner);
-    EXPECT_EQ(LoadMediaOrder(config, CD, {}).identifier, u"Presses"_s);
+    EXPECT_EQ(LoadMediaOrder(config, CD, {}).identifier, u"Pumps"_s);
 
     config.Write(Settings::dvdKind, DvdKind::Training); // their names can have what no identifier may
     database.UpdateRecord(RowTable, {u"K_VARI"_s, u"K_LFDNR"_s}, {u"HL.20"_s, u"00000"_s},

@@ -5,6 +5,7 @@
 #include "ui/message_dialogs.h"
 #include "ui/value_edits.h"
 
+#include "base/file_system.h"
 #include "base/paths.h"
 #include "base/string_lists.h"
 #include "base/translation.h"
@@ -119,6 +120,8 @@ void MediaOptionsPage::Show(const MediaOrder &order, TVakConfig &config)
     m_password.Show(config.Read(Settings::mediaHasPassword.Of(GetExportTypeKey(passwordType))),
                     ReadMediaPassword(config, passwordType));
     m_offeredPassword = m_password.GetText();
+    m_reference =
+        type.copiesData && config.Read(Settings::updatesEnabled) ? config.Read(Settings::updateReference) : QString();
     m_password.box->setVisible(type.copiesData);
     m_logBox->setChecked(!order.log.fileName.isEmpty());
     m_logFile->SetValue(ReadMediaLogFile(config, order.exportType));
@@ -146,6 +149,14 @@ void MediaOptionsPage::Read(MediaOrder &order) const
 
 void MediaOptionsPage::TakeProposals(TVakStandardCDCreator &creator)
 {
+    // The last medium can have had its own.
+    TVakConfigExe reference;
+    const QString file = std::exchange(m_reference, {});
+    if (IsExistingFile(file) && reference.SetMainConfigFile(file, false)) {
+        if (creator.ProposeIdentifier({}).isEmpty())
+            m_offeredIdentifier = reference.Read(Settings::catalogueIdentifier);
+        m_offeredPassword = reference.ReadEncryptedString(u"DATABASE\\H2Database\\Password"_s);
+    }
     if (!creator.ProposesIdentifier())
         return;
     const bool isUsed = m_identifier.box->isChecked();

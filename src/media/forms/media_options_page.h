@@ -49,6 +49,7 @@ private:
     QString m_offeredIdentifier; // empty: none
     OptionalText m_password;
     QString m_offeredPassword;
+    QString m_reference; // which has those of the earlier media
     QStringList m_auxIdentifiers;
     bool m_isIdentifierTyped = false;
     bool m_areAuxIdentifiersTyped = false;
