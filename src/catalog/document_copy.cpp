@@ -191,7 +191,7 @@ bool CopyDocumentWithReferences(const QString &source, const QString &target, co
                 TranslateText(
                     u"!!Das Programm %1 geht ohne die Dateien neben ihm mit, denn es hat im Ordner des Katalogs keinen "
                     "eigenen. Braucht es sie, so fügen Sie es noch einmal in den Dokumentenpool ein."_s)
-                    .arg(UniExtractFileName(source)));
+                    .arg(PathMap::ToNative(source)));
         const bool isPdf = IsExtInList(GetFileExtWithoutDot(source), {"PDF"_L1});
         if (isPdf && !(options.allowPrint && options.key.isEmpty()))
             CopyProtectedPdf(source, target, options, found);
