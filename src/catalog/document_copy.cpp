@@ -12,6 +12,7 @@
 #include "catalog/document_parser.h"
 #include "catalog/pdf_tool.h"
 #include "config/medium_files.h"
+#include "config/user_folder.h"
 
 namespace
 {
@@ -131,6 +132,9 @@ QStringList GetProgramFiles(const QString &fileName)
 {
     QStringList files;
     FindFilesByMode(files, AddTrailingBackslash(UniExtractFileDir(fileName)), u"*.*"_s, RelativeRecursive);
+    // It can be the catalogue of a supplier, in which people have entered customers and notes.
+    const QString entries = UserFolder::sharedEntries + u"\\TSLocal"_s;
+    files.removeIf([&](const QString &file) { return (u'\\' + file).contains(entries); });
     return files;
 }
 

@@ -102,10 +102,12 @@ TEST_F(DocumentPool, ProgramsHaveFoldersOfTheirOwn)
     folder.Write(u"Docu/manual.txt"_s, "manual");
     folder.Write(u"tools/run.bat"_s);
     folder.Write(u"tools/manual.txt"_s, "tool");
+    folder.Write(u"tools/Entries/TSLocal1.mv.db"_s, "what people entered in it");
     EXPECT_EQ(Import(folder.Path(u"tools\\run.bat"_s)).last(), u"run\\run.bat"_s);
     EXPECT_EQ(Import(folder.Path(u"tools\\run.bat"_s)).last(), u"run\\run.bat"_s);
     EXPECT_EQ(folder.Read(u"Docu/manual.txt"_s), "manual");
     EXPECT_EQ(folder.Read(u"Docu/run/manual.txt"_s), "tool");
+    EXPECT_EQ(folder.Read(u"Docu/run/Entries/TSLocal1.mv.db"_s), "<missing>");
     folder.Write(u"tools/manual.txt"_s, "new tool");
     EXPECT_EQ(Import(folder.Path(u"tools\\run.bat"_s)).last(), u"run(1)\\run.bat"_s);
 
