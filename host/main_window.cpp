@@ -407,6 +407,7 @@ void MainWindow::AddEntries()
     TVakDbsDataBase &database = *m_catalogue.Database().GetVakDbsDataBase();
     QStringList different;
     const bool hasAdded = database.AddEntries(fileName, &different);
+    different.removeDuplicates(); // customers have the names of their addresses
     if (different.isEmpty())
         ShowInfoMessage(TranslateText(hasAdded ? u"!!Was hier fehlte, ist jetzt auch hier."_s
                                                : u"!!Dort ist nichts eingetragen, was hier fehlt."_s));

@@ -17,7 +17,7 @@ const std::vector<Kind> kinds = {
     {{{u"USERTAB"_s, u"U_ID"_s}, {u"ADDRESS"_s, u"A_UID"_s}}, u"coalesce(nullif(U_COMPANY, ''), U_NAME)"_s},
     {{{u"ORDERTAB"_s, u"O_ID"_s}, {u"ORDERITEM"_s, u"OI_OID"_s}}, u"concat_ws(' ', O_DISPID, O_COMMENT)"_s},
     // Everybody numbers his notes from 1 on, so they are told apart by what they say.
-    {{{u"NOTIZ"_s, u"N_SPRACH,N_TYP,N_KVARI,N_KVER,N_DVER,N_KLFDNR,N_TITEL,N_TEXT"_s}}, u"N_KVARI"_s}};
+    {{{u"NOTIZ"_s, u"N_SPRACH,N_TYP,N_KVARI,N_KVER,N_DVER,N_KLFDNR,N_TITEL,N_TEXT"_s}}}};
 
 // For statements: whoever has made the table can have given them any name.
 QStringList ListFields(SqlSession &session, const QString &table)
@@ -87,11 +87,11 @@ bool EnteredItems::TakeOver(SqlSession &session, QStringList *different) const
                 "create local temporary table NEWS (ITEM varchar primary key) as select ITEM from (select %1 as ITEM, "
                 "T_STAMP as THERE, null as HERE from FROM_%2 union all select %1, null, T_STAMP from %2) group by ITEM "
                 "having max(HERE) is null or max(HERE) < max(THERE)"_L1.arg(key, table));
-            if (different) {
+            if (different && !m_caption.isEmpty()) // notes that say the same are the same
                 *different += SelectColumn(session, "select %1 from %2 where %3 in (%4)"_L1.arg(
                                                         isAddress ? u"A_NAME"_s : m_caption, table, key, news));
+            if (different)
                 session.Execute("delete from NEWS where ITEM in (select %1 from %2)"_L1.arg(key, table));
-            }
             hasNews = hasNews || !SelectValue(session, news + " fetch first row only"_L1).isEmpty();
         }
         const QStringList there = ListFields(session, "FROM_"_L1 + table);
@@ -107,13 +107,11 @@ bool EnteredItems::TakeOver(SqlSession &session, QStringList *different) const
                                                                                              values, key, news));
     }
     // Quotations with one number were entered apart, but for a quotation and its order.
-    if (GetName() == "ORDERTAB"_L1) {
-        const QString present = u"from ORDERTAB where O_ID not in (select ITEM from NEWS)"_s;
+    if (GetName() == "ORDERTAB"_L1)
         session.Execute(
-            "update ORDERTAB set O_DISPID = O_DISPID || '-' || lower(left(rawtohex(hash('SHA-1', O_CTIME)), "
-            "4)) where O_ID in (select ITEM from NEWS) and O_DISPID in (select O_DISPID %1) and (O_DISPID, "
-            "O_CTIME) not in (select O_DISPID, O_CTIME %1)"_L1.arg(present));
-    }
+            "update ORDERTAB set O_DISPID = O_DISPID || '-' || lower(left(rawtohex(hash('SHA-1', O_CTIME)), 4)) where "
+            "O_ID in (%1) and O_DISPID in (select O_DISPID %2) and (O_DISPID, O_CTIME) not in (select O_DISPID, "
+            "O_CTIME %2)"_L1.arg(news, "from ORDERTAB where O_ID not in (select ITEM from NEWS)"_L1));
     session.LeaveLevel(1, true);
     return hasNews;
 }

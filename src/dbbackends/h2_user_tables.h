@@ -41,8 +41,7 @@ public:
     {
         return m_own.lock && HasRows(m_own, table, where, values);
     }
-    bool HasRows(Database &database, const QString &table, const QString &where = {},
-                 const QStringList &values = {}) const;
+    bool HasRows(Database &database, const QString &table, const QString &where, const QStringList &values) const;
 
     // After something new was entered: the first time, he should know when only he sees it.
     void TellDrawer(const QString &table);

@@ -1037,10 +1037,11 @@ TEST(H2Backend, AddsWhatWasEnteredInAnotherEdition)
     }
 
     // What was corrected there later is named, and comes when somebody wants it. What was corrected or added here
-    // stays.
+    // stays. Notes that say the same are the same.
     const auto enter = [&](const QString &stamp, const QStringList &cities) {
         return [&, stamp, cities](TVakDbsExe &person) {
             const BulkWriting withTheirStamps(person, true);
+            person.InsertRecord(notes, {{u"N_TITEL"_s, u"same"_s}, {u"T_STAMP"_s, stamp}}, nullptr);
             person.InsertRecord(companies, {{u"U_ID"_s, u"C"_s}, {u"U_COMPANY"_s, u"Huber"_s}, {u"T_STAMP"_s, stamp}},
                                 nullptr);
             for (const QString &city : cities) // the later one is in small letters
