@@ -284,7 +284,8 @@ bool H2UserTables::TakeOver(const EnteredItems &items, Database &database, Datab
 
 void H2UserTables::AddOthers()
 try {
-    if (Database copy = FindEntries(m_entries.folder, 1); m_entries.lock && !copy.name.isEmpty()) {
+    if (Database copy = FindEntries(m_entries.folder, 1); // else whoever can read it adds it
+        m_entries.lock && QFileInfo(PathMap::ToNative(GetFile(copy))).isReadable()) {
         m_catalogue.Prepare(copy);
         const auto tellOnce = qScopeGuard([&] { // that it cannot be read
             if (!copy.session && copy.lock->TryLockForWrite())
