@@ -150,7 +150,10 @@ bool TVakDbsDataBaseH2::IsPrivate(const QString &table, const QString &keyField,
 
 bool TVakDbsDataBaseH2::AddEntries(const QString &projectFile, QStringList *different)
 {
-    return m_userTables && m_userTables->AddEntries(projectFile, different);
+    if (!m_userTables)
+        return false;
+    m_userTables->Find(u"NOTIZ"_s, false); // a colleague's start can have added the file that was used here to another
+    return m_userTables->AddEntries(projectFile, different);
 }
 
 QStringList TVakDbsDataBaseH2::GetPlace()
