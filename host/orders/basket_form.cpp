@@ -158,7 +158,10 @@ void BasketForm::Quote(OrderSide side)
         return;
     QuotationForm form(this, NewQuotation(GetDbs()), side, m_basket);
     form.TakeBasket(m_subject->text());
+    const qsizetype count = m_basket.GetEntries().size();
     form.ShowModal();
+    if (m_basket.GetEntries().size() < count)
+        m_subject->clear(); // it was that of the quotation: what is left may be for another customer
     m_added->clear();
     ShowEntries();
     if (m_basket.GetEntries().isEmpty())
