@@ -297,7 +297,6 @@ void MainWindow::AddPages()
         m_pages->addWidget(page);
     m_view->EmbedInto(m_cataloguePanel);
     m_textSearch->EmbedInto(m_textPanel);
-    m_textSearch->OnIsOffered = std::bind_front(&CatalogueForm::OffersDocumentsOf, m_view);
     m_textSearch->OnOpen = [this](const LocalizedKey &document, const QString &word) {
         m_view->ShowDocument(document.language, document.key, 0, word);
     };
@@ -431,7 +430,7 @@ void MainWindow::ShowSearch()
         m_search->SearchAgain();
     }
     m_searchedState = TVakDbsDataBaseSQL::CountWrites();
-    const QList<QStringList> commands = m_search->ChooseResult(*m_view);
+    const QList<QStringList> commands = m_search->ChooseResult(m_view->GetStart());
     for (const QStringList &command : commands) {
         if (!RunCommand(command, false))
             throw CVException(WideFormatText(TranslateText(u"!!%s ist durch den eingestellten Filter ausgeblendet."_s),

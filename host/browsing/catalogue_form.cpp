@@ -721,11 +721,6 @@ bool CatalogueForm::OffersPart(const VersionedKey &part)
     return places.Count() == 0 || FindAssemblyBelow(*m_tree->invisibleRootItem(), assemblies);
 }
 
-bool CatalogueForm::OffersDocumentsOf(const VersionedKey &assembly, const VersionedKey &part)
-{
-    return (assembly.IsEmpty() || HasAssembly(assembly)) && (part.IsEmpty() || OffersPart(part));
-}
-
 bool CatalogueForm::ShowPlace(const VersionedKey &assembly, const VersionedKey &drawing, const QString &text)
 {
     if (!ShowAssembly(assembly))

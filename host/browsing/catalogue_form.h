@@ -36,8 +36,6 @@ public:
     bool HasAssembly(const VersionedKey &assembly);
     // Somewhere in the tree, the part or one that it replaces. Also those that no parts list has.
     bool OffersPart(const VersionedKey &part);
-    // Of a part in an assembly; each of them can be empty.
-    bool OffersDocumentsOf(const VersionedKey &assembly, const VersionedKey &part);
     bool ShowPlace(const VersionedKey &assembly, const VersionedKey &drawing, const QString &text);
     // In its circuit diagram. False when there is no such item.
     bool ShowSchematicItem(const TEDocuFromMechanikLink &item);

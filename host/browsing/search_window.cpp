@@ -1,7 +1,6 @@
 #include "host/browsing/search_window.h"
 
 #include "host/authoring/key_search.h"
-#include "host/browsing/catalogue_form.h"
 #include "host/browsing/text_search_form.h"
 
 #include "base/app_loop.h"
@@ -79,13 +78,11 @@ SearchWindow::~SearchWindow()
     gAppEvents.OnShowParts = {};
 }
 
-QList<QStringList> SearchWindow::ChooseResult(CatalogueForm &view)
+QList<QStringList> SearchWindow::ChooseResult(const VersionedKey &start)
 {
     m_commands.clear();
-    if (m_documents) {
-        m_documents->OnIsOffered = std::bind_front(&CatalogueForm::OffersDocumentsOf, &view);
-        m_documents->SetStart(view.GetStart());
-    }
+    if (m_documents)
+        m_documents->SetStart(start);
     AppLoop::Post(this, [this] { PreparePage(m_pages->currentWidget()); }); // once it is to be seen
     ShowModal();
     if (m_parts)

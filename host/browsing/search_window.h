@@ -2,7 +2,6 @@
 
 #include "ui/vak_form.h"
 
-class CatalogueForm;
 class QPushButton;
 class QTabWidget;
 class TextSearchForm;
@@ -21,9 +20,9 @@ public:
     SearchWindow(QObject *owner, std::function<void(const TVakRecords &parts)> order);
     ~SearchWindow() override;
 
-    // Documents are searched where the view leads to them. Returns what leads to the result that the user has
+    // Documents are searched below this node of the structure. Returns what leads to the result that the user has
     // chosen, as the library sends it to the main window; nothing when he has closed the window.
-    QList<QStringList> ChooseResult(CatalogueForm &view);
+    QList<QStringList> ChooseResult(const VersionedKey &start);
     // Before it is shown, after the catalogue was changed.
     void SearchAgain();
 

@@ -5,6 +5,7 @@
 #include "catalog/document_links.h"
 #include "catalog/node_table.h"
 #include "config/program_settings.h"
+#include "db/parts_list_rows.h"
 #include "db/record_filter.h"
 
 namespace
@@ -48,9 +49,11 @@ void TextSearch::OpenIndex()
     m_index = std::move(index);
 }
 
-// Those that the structure leads to from the start.
+// Those that the structure leads to from the start. Notes the assemblies.
 QList<LocalizedKey> TextSearch::ReadChapters()
 {
+    m_assemblies.clear();
+    m_parts.clear();
     const QString language = m_database.GetConfig().Read(Settings::documentLanguage);
     if (m_start.IsEmpty())
         return {{language, {u"0"_s}}};
@@ -62,6 +65,8 @@ QList<LocalizedKey> TextSearch::ReadChapters()
             const VersionedKey inner = row.GetKey(u"S_VKNOTEN"_s, u"S_VVER"_s);
             if (row.Value(u"S_TYP"_s) == "D"_L1)
                 chapters << LocalizedKey{language, row.GetKey(u"S_KVARI"_s, u"S_KVER"_s)};
+            else if (row.Value(u"S_TYP"_s) == "K"_L1)
+                m_assemblies << row.GetKey(u"S_KVARI"_s, u"S_KVER"_s);
             else if (!inner.IsEmpty() && !known.contains(inner)) {
                 known << inner;
                 nodes << inner;
@@ -109,14 +114,38 @@ void TextSearch::ReadDocuments()
     m_readStart = m_start;
 }
 
-// To the titles, when an assembly or a part leads to it. Only for documents that are found: it can take several
-// queries.
+void TextSearch::ReadParts()
+{
+    m_parts.unite({m_assemblies.begin(), m_assemblies.end()});
+    QSet<VersionedKey> known = m_parts;
+    for (qsizetype i = 0; i < m_assemblies.size(); ++i) {
+        QString level;
+        TVakRecords rows;
+        m_database.ReadStuecklisteRecords(level, rows, true, false, m_assemblies[i]);
+        for (const TVakRecord &row : std::as_const(rows)) {
+            const VersionedKey assembly = GetInnerAssembly(row);
+            m_parts << assembly << row.GetKey(u"K_MATNR"_s, u"K_MVER"_s);
+            if (assembly.IsEmpty() || known.contains(assembly))
+                continue;
+            known << assembly;
+            m_assemblies << assembly;
+        }
+    }
+    m_assemblies.clear();
+}
+
+// To the titles, when an assembly or a part leads to it. Only for documents that are found: few searches need parts.
 void TextSearch::AddLinked(const QString &key)
 {
     const TVakRecords links = m_links.take(key);
-    const auto offered = std::ranges::find_if(links, [this](const TVakRecord &link) {
-        return !OnIsOffered ||
-               OnIsOffered(link.GetKey(u"D_KVARI"_s, u"D_KVER"_s), link.GetKey(u"D_MATNR"_s, u"D_MVER"_s));
+    if (links.Count() == 0)
+        return;
+    ReadParts();
+    const auto isOffered = [this](const VersionedKey &part) {
+        return m_start.IsEmpty() || part.IsEmpty() || m_parts.contains(part);
+    };
+    const auto offered = std::ranges::find_if(links, [&](const TVakRecord &link) {
+        return isOffered(link.GetKey(u"D_KVARI"_s, u"D_KVER"_s)) && isOffered(link.GetKey(u"D_MATNR"_s, u"D_MVER"_s));
     });
     const LocalizedKey document = SplitDocumentKey(key);
     TVakRecord row;

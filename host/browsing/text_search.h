@@ -14,8 +14,6 @@ class TextSearch
 public:
     explicit TextSearch(TVakDbs &database) : m_database(database) {}
 
-    // Whether people get to this assembly or part from the start; without it to all.
-    std::function<bool(const VersionedKey &assembly, const VersionedKey &part)> OnIsOffered;
     // Looks only in the documents of this node of the structure, as when the catalogue begins there; an empty one
     // stands for all.
     void SetStart(const VersionedKey &node) { m_start = node; }
@@ -29,6 +27,7 @@ private:
     void OpenIndex();
     void ReadDocuments();
     QList<LocalizedKey> ReadChapters();
+    void ReadParts();
     void AddLinked(const QString &key);
 
     TVakDbs &m_database;
@@ -36,6 +35,8 @@ private:
     VersionedKey m_readStart;
     std::optional<QHash<QString, QString>> m_titles; // of all documents that can be found, by key
     QHash<QString, TVakRecords> m_links;             // likewise, where only these may lead to one
+    QList<VersionedKey> m_assemblies;                // to which the structure leads from the start
+    QSet<VersionedKey> m_parts;                      // these and what lies in them, once that is asked
     std::unique_ptr<TCVLucene> m_index;
     QString m_words;
 };

@@ -140,10 +140,8 @@ void TextSearchForm::Search()
 {
     const WaitCursor waiting;
     Clear();
-    if (!m_search) {
+    if (!m_search)
         m_search = std::make_unique<TextSearch>(GetDbs());
-        m_search->OnIsOffered = OnIsOffered;
-    }
     m_search->SetStart(m_start);
     const QString words = m_words->GetValue().trimmed();
     m_foundWord = FindPlainWord(words);

@@ -21,9 +21,6 @@ public:
     // The word is one that was searched for.
     std::function<void(const LocalizedKey &document, const QString &word)> OnOpen;
 
-    // See TextSearch.
-    std::function<bool(const VersionedKey &assembly, const VersionedKey &part)> OnIsOffered;
-
     // Whenever the page is shown: the node of the structure at which the catalogue begins.
     void SetStart(const VersionedKey &node);
 

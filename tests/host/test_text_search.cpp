@@ -42,11 +42,11 @@ TEST(TextSearch, FindsWhatOnlyAnAssemblyOrAPartHas)
     const QStringList documents = {u"drehmomente-en.txt"_s, u"tsi-druckventil-en.html"_s};
     for (const QString &document : documents)
         database.DeleteRecords(u"KAPITEL"_s, {u"K_NR"_s}, {document});
+    database.DeleteRecords(RowTable, {u"K_VARI"_s, u"K_SACH"_s}, {u"KM.10"_s, u"HY-100"_s}); // it has the valve
     ASSERT_TRUE(UpdateCatalogueIndex(database));
-    const auto find = [&](const QString &assembly = {}) {
+    const auto find = [&](const QString &machine = {}) {
         TextSearch search(database);
-        if (!assembly.isEmpty())
-            search.OnIsOffered = [&](const VersionedKey &offered, const auto &) { return offered.number == assembly; };
+        search.SetStart({machine});
         QStringList titles;
         for (const FoundText &text : search.Find(u"*"_s)) {
             if (documents.contains(SplitDocumentKey(text.key).key.number))
@@ -56,7 +56,7 @@ TEST(TextSearch, FindsWhatOnlyAnAssemblyOrAPartHas)
         return titles;
     };
     EXPECT_EQ(find(), (QStringList{u"Relief valve 210 bar"_s, u"Tightening torques"_s}));
-    EXPECT_EQ(find(u"MO-100"_s), QStringList{u"Tightening torques"_s});
+    EXPECT_EQ(find(u"KM.10"_s), QStringList{u"Tightening torques"_s});
     sample.AddFilter(u"DOKU"_s, u"D_WERK"_s, u"02"_s);
     EXPECT_EQ(find(), QStringList());
 }
