@@ -510,10 +510,15 @@ TEST_F(UpdateCreator, MediaWithoutPricesGetNone)
         EXPECT_EQ(medium.database.GetTableRecordCount(u"PREISE"_s), 0);
         if (!isOfFormerVersion) { // nor from updates for others
             order.reference = folder.Path(u"other\\Vak.cvk"_s);
-            const int next = Add();
-            ASSERT_TRUE(Build(next)) << Messages();
-            Install(medium, next);
-            EXPECT_EQ(medium.database.GetTableRecordCount(u"PREISE"_s), 0);
+            for (const int listed : {0, 1}) {
+                if (listed > 0) // a price list has come
+                    medium.database.InsertRecord(u"PREISE"_s, {{u"P_MATNR"_s, u"4711"_s}}, nullptr);
+                const int next = Add();
+                ASSERT_TRUE(Build(next)) << Messages();
+                Install(medium, next);
+                EXPECT_EQ(medium.database.GetTableRecordCount(u"PREISE"_s) > listed, listed > 0);
+            }
+            medium.database.DeleteAllRecords(u"PREISE"_s);
             order.reference = folder.Path(u"medium\\Vak.cvk"_s);
         }
         source.database.UpdateRecord(RowTable, {u"K_VARI"_s, u"K_LFDNR"_s}, {u"HY-131"_s, u"00002"_s},

@@ -648,7 +648,9 @@ bool TVakStandardUpdateImporter::ImportTables(const QString &folder)
     const int count = description->TableCount();
     for (int i = 0; i < count; ++i) {
         const QString table = description->GetTable(i).name;
-        if (table == "PREISE"_L1 && !m_config.Read(Settings::mediumHasPrices)) // others of the catalogue have them
+        // Others of the catalogue have them. This one can have got price lists.
+        if (table == "PREISE"_L1 && !m_config.Read(Settings::mediumHasPrices) &&
+            m_database.GetTableRecordCount(table) == 0)
             continue;
         const auto importer = CreateTableImporter(password);
         if (!importer->Import(table, folder) || m_report.Cancelled())
