@@ -173,8 +173,8 @@ QString GetCataloguePart(TVakConfig &config)
     QStringList names;
     for (const VersionedKey &node : std::as_const(nodes))
         names << (node.version.isEmpty() ? node.number : node.number + u'/' + node.version);
-    const QString part = names.join(u',');
-    return part == "ALL"_L1 ? u"0"_s : part; // all machines lie in it
+    const bool isWhole = names.contains(u"0"_s) || names.contains(u"ALL"_s); // all machines lie in these
+    return isWhole ? u"0"_s : names.join(u',');
 }
 
 bool IsStructureStartType(const QString &type)

@@ -472,8 +472,10 @@ TEST_F(UpdateCreator, AReferenceThatLacksUpdatesOfItsReceiversIsTold)
 // Its machines would get the names of others.
 TEST_F(UpdateCreator, TheMediumOfOneMachineGetsNoneOfTheWholeCatalogue)
 {
-    const QMap<QString, QList<VersionedKey>> media = {
-        {u"medium"_s, {{u"0"_s}}}, {u"top"_s, {{u"ALL"_s}}}, {u"parts"_s, {}}, {u"machine"_s, {{u"HL.20"_s}}}};
+    const QMap<QString, QList<VersionedKey>> media = {{u"medium"_s, {{u"0"_s}}},
+                                                      {u"top"_s, {{u"ALL"_s}, {u"DOKU"_s}}},
+                                                      {u"parts"_s, {}},
+                                                      {u"machine"_s, {{u"HL.20"_s}}}};
     for (const auto &[name, nodes] : media.asKeyValueRange()) {
         order.medium.nodes = nodes;
         MakeMedium(name);
