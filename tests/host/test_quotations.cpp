@@ -1,6 +1,7 @@
 #include "host/orders/basket.h"
 #include "host/orders/quotation.h"
 
+#include "base/file_system.h"
 #include "catalogprint/orders/order_data.h"
 #include "config/order_settings.h"
 #include "dbbackends/database_settings.h"

@@ -4,6 +4,8 @@
 #include "read_table.h"
 #include "wizard_test.h"
 
+#include "base/file_system.h"
+#include "base/paths.h"
 #include "config/medium_files.h"
 #include "config/program_settings.h"
 #include "db/record_filter.h"

@@ -1,5 +1,6 @@
 #include "media/updates/forms/update_wizard.h"
 
+#include "base/file_system.h"
 #include "base/number_date_text.h"
 #include "config/medium_files.h"
 #include "import/price_import.h"
