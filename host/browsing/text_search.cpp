@@ -5,6 +5,7 @@
 #include "catalog/document_links.h"
 #include "catalog/node_table.h"
 #include "config/program_settings.h"
+#include "db/fallback_language.h"
 #include "db/parts_list_rows.h"
 #include "db/record_filter.h"
 
@@ -101,15 +102,21 @@ void TextSearch::ReadDocuments()
     }
     m_titles = std::move(titles);
 
-    TVakRecords links;
-    m_database.GetRecords(links, u"DOKULINK"_s, {u"D_SPRACH"_s},
-                          {m_database.GetConfig().Read(Settings::documentLanguage)});
-    ApplyDisplayFilter(m_database, u"DOKULINK"_s, links);
     m_links.clear();
-    for (const TVakRecord &link : std::as_const(links)) {
-        const QString key = MakeDocumentKey({link.Value(u"D_DSPRACH"_s), link.GetKey(u"D_NR"_s, u"D_VER"_s)});
-        if (!m_titles->contains(key))
-            m_links[key].Add(link);
+    TVakConfig &config = m_database.GetConfig();
+    QSet<std::pair<VersionedKey, VersionedKey>> linked; // assemblies and parts that have some in the language
+    for (const QString &language : {config.Read(Settings::documentLanguage), GetBrannokFallbackLanguage(config)}) {
+        TVakRecords links;
+        m_database.GetRecords(links, u"DOKULINK"_s, {u"D_SPRACH"_s}, {language});
+        ApplyDisplayFilter(m_database, u"DOKULINK"_s, links);
+        const auto known = linked;
+        for (const TVakRecord &link : std::as_const(links)) {
+            const std::pair place(link.GetKey(u"D_KVARI"_s, u"D_KVER"_s), link.GetKey(u"D_MATNR"_s, u"D_MVER"_s));
+            const QString key = MakeDocumentKey({link.Value(u"D_DSPRACH"_s), link.GetKey(u"D_NR"_s, u"D_VER"_s)});
+            if (!known.contains(place) && !m_titles->contains(key))
+                m_links[key].Add(link);
+            linked << place;
+        }
     }
     m_readStart = m_start;
 }
