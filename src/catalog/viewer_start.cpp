@@ -169,12 +169,13 @@ QString GetCataloguePart(TVakConfig &config)
         start.LoadFromConfig(config, {});
         nodes << start.Module;
     }
+    if (nodes.contains({u"0"_s}) || nodes.contains({u"ALL"_s})) // all machines lie in them
+        return u"0"_s;
     std::ranges::sort(nodes);
     QStringList names;
     for (const VersionedKey &node : std::as_const(nodes))
         names << (node.version.isEmpty() ? node.number : node.number + u'/' + node.version);
-    const bool isWhole = names.contains(u"0"_s) || names.contains(u"ALL"_s); // all machines lie in these
-    return isWhole ? u"0"_s : names.join(u',');
+    return names.join(u',');
 }
 
 bool IsStructureStartType(const QString &type)

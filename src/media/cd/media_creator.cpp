@@ -64,6 +64,15 @@ QByteArray GetFileKey(TVakDbs &source)
     const QString stored = source.ReadKeyValue(name);
     return stored.isEmpty() ? own : QByteArray::fromHex(stored.toLatin1());
 }
+
+// The whole catalogue, as long as none is chosen.
+QString GetPartOfReference(TVakConfig &config)
+{
+    TVakConfigExe reference;
+    const QString file = config.Read(Settings::updateReference);
+    const bool isThere = IsExistingFile(file) && reference.SetMainConfigFile(file, false);
+    return isThere ? GetCataloguePart(reference) : u"0"_s;
+}
 } // namespace
 
 void DeleteFormerConfiguration(const QString &folder)
@@ -407,13 +416,13 @@ bool TVakStandardCDCreator::CreateDatabase()
     target.Write(Settings::mediumStart, m_order.GetType().cdStart);
     target.DeleteKey(Settings::installedUpdates.key);
     WriteContentTimes(target);
-    if (m_order.GetType().copiesData && target.Read(Settings::updatesEnabled) && GetCataloguePart(target) != "0"_L1)
-        m_report.Message(
-            TranslateWideText(u"!!Dieses Medium hat nur einen Teil des Katalogs. Updates der Daten bekommt "
-                              "es nur, wenn Sie dafür eine Referenz-CD mit demselben Teil wählen."_s));
     try {
-        if (m_order.GetType().copiesData && target.Read(Settings::updatesEnabled) && HasUnsentChanges &&
-            HasUnsentChanges(m_source, target))
+        const bool takesUpdates = m_order.GetType().copiesData && target.Read(Settings::updatesEnabled);
+        if (takesUpdates && GetCataloguePart(target) != GetPartOfReference(m_config))
+            m_report.Message(
+                TranslateWideText(u"!!Updates der Daten bekommt dieses Medium nur von einer Referenz-CD mit demselben "
+                                  "Teil des Katalogs, und frühere Medien nur von einer mit ihrem."_s));
+        if (takesUpdates && HasUnsentChanges && HasUnsentChanges(m_source, target))
             m_report.Message(TranslateWideText(u"!!Der Katalog wurde nach dem letzten Update geändert. Wer ein "
                                                "früheres Medium behält, bekommt das nur, wenn Sie es als Update "
                                                "veröffentlichen, bevor dieses Medium zur Referenz-CD wird."_s),
