@@ -232,9 +232,10 @@ void TellServer(const TVakUpdates &updates, QStringList &changed, TVakConfig &co
         const bool isSent = SendUpdate(updates, -1, config, kept, changed);
         progress.reset();
         if (!isSent) {
-            ShowMessageWithList(TranslateText(u"!!Der Server hat diese Änderungen nicht bekommen. Holen Sie es mit "
-                                              "\"Update an den Server senden\" nach."_s),
-                                kept.Take());
+            ShowMessageWithList(
+                TranslateText(u"!!Der Server hat diese Änderungen nicht bekommen. Holen Sie es mit "
+                              "\"Update an den Server senden\" nach, bevor Sie dieses Fenster schließen."_s),
+                kept.Take());
             return;
         }
     }
