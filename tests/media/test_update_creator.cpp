@@ -495,6 +495,22 @@ TEST_F(UpdateCreator, TheMediumOfOneMachineGetsNoneOfTheWholeCatalogue)
     }
 }
 
+// People open them through the structure, which media that begin with the parts lists lack.
+TEST_F(UpdateCreator, EachReferenceOfTheWholeCatalogueBringsNewMachines)
+{
+    order.medium.nodes = {{u"ALL"_s}};
+    MakeMedium(u"other"_s);
+    order.medium.nodes.clear();
+    MakeMedium();
+    const TVakRecord machine = {{u"S_KNOTEN"_s, u"ALL"_s}, {u"S_LFDNR"_s, u"9"_s}, {u"S_KVARI"_s, u"HL.20"_s}};
+    source.database.InsertRecord(StructureTable, machine, nullptr);
+    const int index = Add();
+    ASSERT_TRUE(Build(index)) << Messages();
+    Medium medium(folder.Path(u"other"_s));
+    Install(medium, index);
+    EXPECT_TRUE(medium.database.RecordExists(StructureTable, {u"S_KNOTEN"_s, u"S_LFDNR"_s}, {u"ALL"_s, u"9"_s}));
+}
+
 TEST_F(UpdateCreator, MediaWithoutPricesGetNone)
 {
     MakeMedium(u"other"_s);

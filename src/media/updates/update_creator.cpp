@@ -334,7 +334,10 @@ bool TVakStandardUpdateCreator::ExportChanges(const QString &folder, TVakUpdateI
                                 .prices = HasPrices(medium, m_config) && HasPriceList(reference),
                                 .copyFullText = true,
                                 .updateFullText = medium.updateFullText};
-    if (!CreateCopyWorker(settings, {medium.nodes, medium.start})->Execute())
+    CopySelection selection(medium.nodes, medium.start);
+    if (selection.nodes.isEmpty() && medium.start.PartsEnabled && medium.start.Module.IsRoot())
+        selection.nodes << VersionedKey{u"0"_s}; // other media of the whole catalogue begin with the structure
+    if (!CreateCopyWorker(settings, selection)->Execute())
         return false;
     if (m_config.Read(Settings::updateReport))
         WriteReport(folder, password, update);
