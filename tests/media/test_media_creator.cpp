@@ -479,9 +479,16 @@ TEST_F(MediaTest, AVariantsSettingsBecomeThoseOfTheMedium)
         const QScopedValueRollback variant(source.config.WriteVariant, u"Händler"_s);
         source.config.WriteString(u"VIEWER\\OnlyThere\\Value"_s, u"1"_s);
         source.config.Write(Settings::pricesEnabled, true);
+        source.config.Write(Settings::updatesEnabled, true);
+        source.config.Write(Settings::updateReference, order.targetFolder + u"\\Vak.cvk"_s);
     }
     order.variant = u"Händler"_s;
-    EXPECT_TRUE(Create());
+    order.nodes = {{u"HL.20"_s}};
+    for (const bool hasReference : {false, true}) {
+        report.messages.clear();
+        EXPECT_TRUE(Create());
+        EXPECT_NE(report.messages.join(u' ').contains(u"Referenz-CD mit demselben Teil"_s), hasReference);
+    }
     Medium medium(order.targetFolder);
     EXPECT_EQ(medium.config.ReadString(u"VIEWER\\OnlyThere\\Value"_s), u"1"_s);
     EXPECT_TRUE(medium.config.Read(Settings::pricesEnabled));

@@ -66,8 +66,9 @@ QByteArray GetFileKey(TVakDbs &source)
 }
 
 // The whole catalogue, as long as none is chosen.
-QString GetPartOfReference(TVakConfig &config)
+QString GetPartOfReference(TVakConfig &config, const QString &variant)
 {
+    const QScopedValueRollback readVariant(config.ReadVariant, variant);
     TVakConfigExe reference;
     const QString file = config.Read(Settings::updateReference);
     const bool isThere = IsExistingFile(file) && reference.SetMainConfigFile(file, false);
@@ -418,7 +419,7 @@ bool TVakStandardCDCreator::CreateDatabase()
     WriteContentTimes(target);
     try {
         const bool takesUpdates = m_order.GetType().copiesData && target.Read(Settings::updatesEnabled);
-        if (takesUpdates && GetCataloguePart(target) != GetPartOfReference(m_config))
+        if (takesUpdates && GetCataloguePart(target) != GetPartOfReference(m_config, m_order.variant))
             m_report.Message(
                 TranslateWideText(u"!!Updates der Daten bekommt dieses Medium nur von einer Referenz-CD mit demselben "
                                   "Teil des Katalogs, und frühere Medien nur von einer mit ihrem."_s));
