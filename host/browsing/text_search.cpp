@@ -104,8 +104,10 @@ void TextSearch::ReadDocuments()
 
     m_links.clear();
     TVakConfig &config = m_database.GetConfig();
+    QStringList languages = {config.Read(Settings::documentLanguage), GetBrannokFallbackLanguage(config)};
+    languages.removeDuplicates();
     QSet<std::pair<VersionedKey, VersionedKey>> linked; // assemblies and parts that have some in the language
-    for (const QString &language : {config.Read(Settings::documentLanguage), GetBrannokFallbackLanguage(config)}) {
+    for (const QString &language : std::as_const(languages)) {
         TVakRecords links;
         m_database.GetRecords(links, u"DOKULINK"_s, {u"D_SPRACH"_s}, {language});
         ApplyDisplayFilter(m_database, u"DOKULINK"_s, links);
