@@ -423,7 +423,7 @@ bool PathMap::LeadsAstray(const QString &path, const QString &place, const QStri
     // Whole folders can lie on another disk.
     if (!isHidden && (!named.isSymbolicLink() || named.isDir() || HasSameType(path, place)))
         return false;
-    const QString catalogue = FindCatalogueFolder(named.absolutePath()), own = catalogue.isEmpty() ? folder : catalogue;
+    const QString own = folder.isEmpty() ? FindCatalogueFolder(named.absolutePath()) : folder;
     return !own.isEmpty() && !IsInside(own, place);
 }
 

@@ -310,7 +310,7 @@ QString TCVFileParser::GetPlace(const QString &reference, const QString &sourceF
             return {};
     }
     // A page can come from a stranger, and name what its reader has beside it.
-    if (PathMap::IsInside(source, PathMap::FromNative(QDir::homePath())) || IsPrivate(sourceFolder, reference))
+    if (PathMap::IsInside(source, PathMap::FromNative(QDir::homePath())))
         return {};
     const QString place = folder + u'\\' + path;
     return PathMap::IsInside(folder, place) ? place : QString();
@@ -336,7 +336,7 @@ void TCVFileParser::CopyReferencedFiles(const QString &sourceFolder, const QStri
         if (!IsExistingFile(reference))
             Errors << WideFormatText(TranslateText(u"!!Datei: %s wurde nicht gefunden"_s),
                                      {ShownName(NormalPath(reference))});
-        else if (place.isEmpty())
+        else if (place.isEmpty() || IsPrivate(sourceFolder, reference))
             Errors << WideFormatText(
                 TranslateText(u"!!Datei %s wird nicht mitgenommen. Bitte legen Sie das Dokument mit "
                               "seinen Bildern in einen eigenen Ordner."_s),

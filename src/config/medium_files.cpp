@@ -142,7 +142,7 @@ bool IsPrivate(const QString &folder, const QString &path)
     const QString place = PathMap::FollowLinks(path), name = QFileInfo(place).fileName();
     return name.contains(".mv.db"_L1, Qt::CaseInsensitive) || SameTextNoCase(name, UserFolder::settingsFile) ||
            name.endsWith("cvk"_L1, Qt::CaseInsensitive) || // with passwords, also the former state
-           PathMap::LeadsAstray(own + u'/', place, own);
+           PathMap::LeadsAstray(own, place, own);
 }
 
 bool IsPrivate(IVakConfigNat &config, const QString &path)

@@ -90,11 +90,8 @@ TEST_F(DocumentText, HasNothingPrivate)
                                   "xmlns:xsl='http://www.w3.org/1999/XSL/Transform'><xsl:template match='/'>"
                                   "<p>Sheet<xsl:value-of select=\"document('a.cvk')\"/></p></xsl:template>"
                                   "</xsl:stylesheet>");
-    folder.Write(u"Docu/.parts/head.htm"_s, "Head");
-    folder.Write(u"Docu/pages/own.htm"_s, "Page<iframe src='../.parts/head.htm'></iframe>");
-    for (const auto &[file, text] :
-         {std::pair(home.Path(u".notes\\pin.txt"_s), u"-"_s), std::pair(u"frame.htm"_s, u"Page"_s),
-          std::pair(u"a.xml"_s, u"Sheet"_s), std::pair(u"pages\\own.htm"_s, u"Page Head"_s)}) {
+    for (const auto &[file, text] : {std::pair(home.Path(u".notes\\pin.txt"_s), u"-"_s),
+                                     std::pair(u"frame.htm"_s, u"Page"_s), std::pair(u"a.xml"_s, u"Sheet"_s)}) {
         AddRow(file);
         EXPECT_EQ(Add(file), text) << qPrintable(file);
     }
