@@ -134,7 +134,7 @@ QStringList GetProgramFiles(const QString &fileName)
     FindFilesByMode(files, AddTrailingBackslash(UniExtractFileDir(fileName)), u"*.*"_s, RelativeRecursive);
     // It can be the catalogue of a supplier, in which people have entered customers and notes.
     const QString entries = UserFolder::sharedEntries + u"\\TSLocal"_s;
-    files.removeIf([&](const QString &file) { return (u'\\' + file).contains(entries); });
+    files.removeIf([&](const QString &file) { return (u'\\' + file).contains(entries, Qt::CaseInsensitive); });
     return files;
 }
 
