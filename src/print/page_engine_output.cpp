@@ -41,7 +41,7 @@ void TCVVPEngine::Print(QObject *owner)
 
 void TCVVPEngine::PrintWithDialog(QObject *owner)
 {
-    PrintJobSettings settings{.collate = true, .fromPage = 1, .toPage = GetPageCount()};
+    PrintJobSettings settings{.collate = true};
     ReadPrinterSettingsFile(PrinterSetupFile, settings.printerName, settings.devMode);
     bool toFile = false;
     if (!ShowPrintDialog(owner, settings, GetPageCount(), &toFile))

@@ -143,6 +143,33 @@ TEST_F(PrintWindows, OfferThePageThatIsShown)
     EXPECT_EQ(settings.toPage, 7);
 }
 
+TEST_F(PrintWindows, TakeTheNumbersThatAreTypedAfterAClick)
+{
+    TFormPrintDialog dialog(nullptr, {}, 8, false);
+    dialog.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+    const auto enter = [&](const QString &name, Qt::Key digit) {
+        const QWidget &edit = Find<QSpinBox>(dialog, name);
+        QWindow *window = dialog.windowHandle();
+        QTest::mouseClick(window, Qt::LeftButton, {}, edit.mapTo(&dialog, edit.rect().center() / 2));
+        QTest::keyClick(window, digit);
+    };
+    PrintJobSettings settings;
+    enter(u"EditCopies"_s, Qt::Key_2);
+    dialog.GetSettings(settings);
+    EXPECT_TRUE(settings.allPages);
+    EXPECT_EQ(settings.copies, 2);
+    enter(u"EditFrom"_s, Qt::Key_5);
+    dialog.GetSettings(settings);
+    EXPECT_FALSE(settings.allPages);
+    EXPECT_EQ(settings.fromPage, 5);
+    EXPECT_EQ(settings.toPage, 8);
+    enter(u"EditFrom"_s, Qt::Key_1);
+    enter(u"EditTo"_s, Qt::Key_1);
+    dialog.GetSettings(settings);
+    EXPECT_EQ(settings.toPage, 1);
+}
+
 TEST_F(PrintWindows, PrintsFromThePreviewWhatTheDialogSays)
 {
     engine.WriteText(100, 100, 900, 300, u"eins"_s, 0, 0, false, 1);

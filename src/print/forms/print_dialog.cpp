@@ -7,6 +7,20 @@
 
 namespace
 {
+// A click selects the number, as the Tab key does: who then types means that, not a digit more.
+class NumberEdit : public QSpinBox
+{
+public:
+    NumberEdit() { lineEdit()->setAttribute(Qt::WA_TransparentForMouseEvents); }
+
+protected:
+    void mousePressEvent(QMouseEvent *event) override
+    {
+        QSpinBox::mousePressEvent(event);
+        selectAll();
+    }
+};
+
 void SetPageRange(QSpinBox &edit, int maxPage, int value)
 {
     edit.setRange(1, std::max(1, maxPage));
@@ -22,8 +36,8 @@ TFormPrintDialog::TFormPrintDialog(QObject *owner, const PrintJobSettings &setti
       m_allPages(Named(u"RadioAll"_s, new QRadioButton(u"!!Alle Seiten"_s))),
       m_thisPage(Named(u"RadioThis"_s, new QRadioButton(u"!!Diese Seite"_s))),
       m_somePages(Named(u"RadioPages"_s, new QRadioButton(u"!!Seiten von"_s))),
-      m_from(Named(u"EditFrom"_s, new QSpinBox)), m_to(Named(u"EditTo"_s, new QSpinBox)),
-      m_copies(Named(u"EditCopies"_s, new QSpinBox)),
+      m_from(Named(u"EditFrom"_s, new NumberEdit)), m_to(Named(u"EditTo"_s, new NumberEdit)),
+      m_copies(Named(u"EditCopies"_s, new NumberEdit)),
       m_collate(Named(u"CheckCollate"_s, new QCheckBox(u"!!Exemplare sortieren"_s))),
       m_buttons(new TCVButtonPanel(dsDialog, {btOK, btAbbrechen}))
 {
@@ -83,7 +97,7 @@ QWidget *TFormPrintDialog::MakePagesBox(const PrintJobSettings &settings, int ma
     layout->addLayout(range);
     layout->addStretch();
     SetPageRange(*m_from, maxPage, settings.fromPage);
-    SetPageRange(*m_to, maxPage, settings.toPage);
+    SetPageRange(*m_to, maxPage, settings.allPages ? maxPage : settings.toPage);
     (settings.allPages ? m_allPages : m_somePages)->setChecked(true);
     // Whoever enters a page wants that one.
     for (QSpinBox *edit : {m_from, m_to})
