@@ -64,8 +64,10 @@ bool TCVPrinterBasicPrint::PrintPage(PrintJob &job, int index, int copy)
     });
     if (m_report.Cancelled())
         return false;
-    const bool ownPaper = m_source.GetPage(index)->Setup.PaperSize != NoPaper;
-    PaintPage(m_source, index, job.BeginPage(m_source.GetPageSize(index, NoPaper), ownPaper), m_report);
+    const PageSetup &setup = m_source.GetPage(index)->Setup;
+    const QSize size = m_source.GetPageSize(index, NoPaper);
+    const QSize sheet = setup.Orientation == Landscape ? size.transposed() : size;
+    PaintPage(m_source, index, job.BeginPage(size, setup.PaperSize == NoPaper ? QSize() : sheet), m_report);
     return true;
 }
 

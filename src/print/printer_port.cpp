@@ -51,7 +51,7 @@ public:
         : m_file(MakeTempFileName(u"pdf"_s)), m_pdf(m_file, title, dpi), m_deliver(std::move(deliver))
     {
     }
-    PrintCanvas &BeginPage(const QSize &size, bool) override { return m_pdf.NewPage(size); }
+    PrintCanvas &BeginPage(const QSize &size, const QSize &) override { return m_pdf.NewPage(size); }
     void End() override
     {
         m_pdf.Close();

@@ -39,9 +39,9 @@ public:
     virtual ~PrintJob() = default;
     // True when the job makes the copies itself, so that each page comes once. Asked before the first one.
     virtual bool TakeCopies(int, bool /*collate*/) { return false; }
-    // As people see it, in tenths of a millimetre. Without a paper of its own it goes onto the one that is set. The
-    // canvas serves until the next page or the end. Raises CVException when the page cannot be taken.
-    virtual PrintCanvas &BeginPage(const QSize &size, bool ownPaper) = 0;
+    // In tenths of a millimetre: the page as people see it, and the paper as the printer takes it, none for the one
+    // that is set. The canvas serves until the next page or the end. Raises CVException when the page cannot be taken.
+    virtual PrintCanvas &BeginPage(const QSize &size, const QSize &sheet) = 0;
     virtual void End() = 0; // raises CVException when the job did not reach the printer
 };
 

@@ -15,19 +15,17 @@ const QString oddPrinter = u"Büro & <Flur> mit einem Namen, der sehr lang ist"_
 
 // As those of the system: it makes the copies, and looks for the papers that pages have of their own.
 struct QueueJob : PrintJob {
-    QueueJob(std::unique_ptr<PrintJob> file, std::vector<bool> &ownPapers) : file(std::move(file)), ownPapers(ownPapers)
-    {
-    }
+    QueueJob(std::unique_ptr<PrintJob> file, QList<QSize> &sheets) : file(std::move(file)), sheets(sheets) {}
     bool TakeCopies(int, bool) override { return true; }
-    PrintCanvas &BeginPage(const QSize &size, bool ownPaper) override
+    PrintCanvas &BeginPage(const QSize &size, const QSize &sheet) override
     {
-        ownPapers.push_back(ownPaper);
-        return file->BeginPage(size, ownPaper);
+        sheets << sheet;
+        return file->BeginPage(size, sheet);
     }
     void End() override { file->End(); }
 
     const std::unique_ptr<PrintJob> file;
-    std::vector<bool> &ownPapers;
+    QList<QSize> &sheets;
 };
 
 // Two printers that write into a folder.
@@ -45,11 +43,11 @@ public:
     {
         jobs << printer + ": "_L1 + title;
         std::unique_ptr<PrintJob> job = FolderPrinter::BeginJob(printer, title, outputFile, mode);
-        return printer == oddPrinter ? std::make_unique<QueueJob>(std::move(job), ownPapers) : std::move(job);
+        return printer == oddPrinter ? std::make_unique<QueueJob>(std::move(job), sheets) : std::move(job);
     }
 
     QStringList jobs;
-    std::vector<bool> ownPapers; // of the pages on the odd one
+    QList<QSize> sheets; // of the pages on the odd one
 };
 
 struct PrintOutput : testing::Test {
@@ -126,7 +124,7 @@ TEST_F(PrintOutput, GivesPagesTheirSheetsAndLeavesThePrinterThePaperOfOthers)
     engine.SetPaperSize(NoPaper);
     engine.SetPageHeight(2000);
     TCVPrinterBasicPrint(engine, report).Print(u"a"_s, {.printerName = oddPrinter});
-    EXPECT_EQ(printers->ownPapers, (std::vector<bool>{true, true, false}));
+    EXPECT_EQ(printers->sheets, (QList<QSize>{{2970, 4200}, {1000, 500}, {}}));
     const QByteArray info = RunTool(u"pdfinfo"_s, {u"-l"_s, u"3"_s, folder.Native(u"a.pdf"_s)});
     QStringList sizes; // in millimetres
     for (const auto &match : QRegularExpression(u"size:\\s+([\\d.]+) x ([\\d.]+)"_s).globalMatch(QString(info)))

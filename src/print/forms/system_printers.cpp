@@ -124,15 +124,15 @@ public:
         return true;
     }
 
-    PrintCanvas &BeginPage(const QSize &size, bool ownPaper) override
+    PrintCanvas &BeginPage(const QSize &size, const QSize &sheet) override
     {
-        const QPageSize paper = ownPaper ? FindPaper(size) : m_paper;
+        const QPageSize paper = sheet.isEmpty() ? m_paper : FindPaper(sheet);
         if (m_files.isEmpty() || m_files.last().paper != paper) {
             FinishFile();
             m_files.append({m_folder.filePath(QString::number(m_files.size())), paper});
             m_pages = BeginPdfJob(m_title, m_dpi, [this](const QString &path) { Keep(path); });
         }
-        return m_pages->BeginPage(size, ownPaper);
+        return m_pages->BeginPage(size, sheet);
     }
 
     void End() override
@@ -158,21 +158,21 @@ private:
         QPageSize paper;
     };
 
-    static QPageSize PaperOf(const QSize &size)
-    {
-        const QSize upright = size.width() > size.height() ? size.transposed() : size;
-        return QPageSize(QSizeF(upright) / 10, QPageSize::Millimeter);
-    }
+    static QPageSize PaperOf(const QSize &sheet) { return QPageSize(QSizeF(sheet) / 10, QPageSize::Millimeter); }
 
-    // The one that is set where the printer has no other: one without a driver would drop the job.
-    QPageSize FindPaper(const QSize &size) const
+    // As it is, or turned: a paper of the printer's list, else a free size. The one that is set where the printer has
+    // neither: one without a driver would drop the job.
+    QPageSize FindPaper(const QSize &sheet) const
     {
-        const QPageSize wanted = PaperOf(size);
-        const QSize largest = m_info.maximumPhysicalPageSize().sizePoints(); // where sizes are free
-        const QList<QPageSize> papers = m_info.supportedPageSizes();
-        const bool has = wanted.sizePoints() == wanted.sizePoints().boundedTo(largest) ||
-                         std::ranges::any_of(papers, [&](const auto &paper) { return paper.isEquivalentTo(wanted); });
-        return has ? wanted : m_paper;
+        const QList<QPageSize> wanted = {PaperOf(sheet), PaperOf(sheet.transposed())};
+        auto found = std::ranges::find_first_of(wanted, m_info.supportedPageSizes(), &QPageSize::isEquivalentTo);
+        if (found == wanted.end())
+            found = std::ranges::find_if(wanted, [this](const QPageSize &paper) {
+                const QSize smallest = m_info.minimumPhysicalPageSize().sizePoints();
+                const QSize largest = m_info.maximumPhysicalPageSize().sizePoints();
+                return paper.sizePoints() == paper.sizePoints().expandedTo(smallest).boundedTo(largest);
+            });
+        return found == wanted.end() ? m_paper : *found;
     }
 
     void FinishFile()
