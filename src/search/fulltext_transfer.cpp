@@ -129,6 +129,12 @@ SharedIndex::SharedIndex(const QString &folder) : m_folder(folder)
 
 SharedIndex::~SharedIndex()
 {
+    const QStringList states = ListFilesInDirectory(m_folder, u"segments_*"_s);
+    if (states.size() == 1) {                          // else a writer was killed, and the next one tidies up
+        UniDeleteFile(m_folder + u"\\segments.gen"_s); // has the number, too
+        UniRenameFile(states[0], m_folder + u"\\segments_1"_s);
+        QFile(PathMap::ToNative(m_folder + u"\\password.check"_s)).open(QIODevice::NewOnly); // empty without one
+    }
     ShareFilesOf(m_folder);
 }
 

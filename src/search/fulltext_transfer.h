@@ -7,7 +7,9 @@ class TVakConfig;
 // Full-text indexes on their way between catalogues.
 
 // Whoever shares the folder above can go on with what is written into this one meanwhile: Java gives its files to this
-// user alone.
+// user alone. And an index that is copied over another one takes its place, as with next year's edition: the files that
+// tell where it begins, and whether it has a password, are always there under the same names. Lucene counts up instead,
+// and reads the highest number.
 class SharedIndex
 {
 public:

@@ -1,5 +1,6 @@
 #include "base/app_loop.h"
 #include "base/file_system.h"
+#include "base/path_copy.h"
 #include "base/shared_file.h"
 #include "search/fulltext_transfer.h"
 
@@ -38,7 +39,7 @@ struct FulltextMerge : FulltextTest {
         return worker.Run(report);
     }
 
-    const QString installed = folder.Path(u"Lucene"_s);
+    QString installed = folder.Path(u"Lucene"_s);
     const QString update = folder.Path(u"Update"_s);
     TestReport report;
 };
@@ -177,6 +178,31 @@ TEST_F(FulltextMerge, SwapsAnEncryptedIndexWithTheNewOne)
     ASSERT_TRUE(UniRenameFile(installed, installed + u"_Old"_s));
     EXPECT_TRUE(Merge(password));
     EXPECT_EQ(Read(installed, password), (Texts{{u"a"_s, u"one"_s}, {u"b"_s, u"three"_s}}));
+}
+
+// As when next year's edition is copied over a catalogue that has got updates.
+TEST_F(FulltextMerge, GivesWayToAnIndexThatIsCopiedOverIt)
+{
+    const QString next = folder.Path(u"Next"_s);
+    const QString former = u"geheim"_s;
+    const auto bring = [&](const QString &path, const Texts &texts, const QString &password) {
+        DeleteDirectoryTree(update, true);
+        Fill(update, texts, password);
+        const QScopedValueRollback target(installed, path);
+        EXPECT_TRUE(Merge(password)) << qPrintable(report.messages.join(u'\n'));
+    };
+    for (const auto &[password, newPassword] :
+         {std::pair(u""_s, u""_s), {former, u""_s}, {u""_s, former}, {former, u"neu"_s}}) {
+        DeleteDirectoryTree(installed, true);
+        DeleteDirectoryTree(next, true);
+        for (const QString &text : {u"one"_s, u"two"_s, u"three"_s})
+            bring(installed, {{u"a"_s, text}, {text, text}}, password);
+        bring(next, {{u"a"_s, u"new"_s}}, newPassword);
+        ASSERT_TRUE(CopyDirectoryTree(next, installed));
+        EXPECT_EQ(Read(installed, newPassword), (Texts{{u"a"_s, u"new"_s}}));
+        bring(installed, {{u"b"_s, u"update"_s}}, newPassword);
+        EXPECT_EQ(Read(installed, newPassword), (Texts{{u"a"_s, u"new"_s}, {u"b"_s, u"update"_s}}));
+    }
 }
 
 // Settings can name any folder, and network disks put their own things into each.

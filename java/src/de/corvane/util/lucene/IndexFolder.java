@@ -38,7 +38,7 @@ final class IndexFolder {
         if (password.isEmpty()) {
             if (isNew) {
                 Files.deleteIfExists(seal);
-            } else if (Files.exists(seal)) {
+            } else if (Files.exists(seal) && Files.size(seal) > 0) {
                 throw new WrongPasswordException();
             }
             return FSDirectory.open(folder);
