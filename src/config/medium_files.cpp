@@ -188,9 +188,13 @@ QString TakeAlong(IVakConfigNat &config, const QString &fileName, const QString 
 
 QString CopyBesideOthers(const QString &fileName, const QString &folder, const QString &name)
 {
-    const QString copy =
-        FindFreeName(folder + u'\\' + (name.isEmpty() ? UniExtractFileName(fileName) : name),
-                     [&](const QString &taken) { return PathExists(taken) && !CompareFiles(fileName, taken); });
+    QString newName = name.isEmpty() ? UniExtractFileName(fileName) : name;
+    while (newName.endsWith(u'.')) // sticks leave it out, and one file would take the place of another
+        newName.chop(1);
+    const QString copy = FindFreeName(folder + u'\\' + newName, [&](const QString &taken) {
+        return taken.endsWith(programPackage, Qt::CaseInsensitive) ||
+               (PathExists(taken) && !CompareFiles(fileName, taken));
+    });
     return IsExistingFile(copy) || UniCopyFile(fileName, copy, true) ? copy : QString();
 }
 

@@ -54,8 +54,10 @@ bool GoesWithViewer(IVakConfigNat &config, const QString &folder, const QString 
 bool CanTakeAlong(IVakConfigNat &config, const QString &fileName);
 // What to tell of a file that did not go along.
 QString GetLeftBehindText(IVakConfigNat &config, const QString &fileName);
-// Copies a file into a folder, where it gets a number behind its name when another one is there already. Returns the
-// full name of the copy, or of an equal file there; empty when it cannot be copied.
+// Lies beside our own viewer. Start.txt tells people to install what has this name.
+inline const QString programPackage = u"\\machine-catalogue.deb"_s;
+// Copies a file into a folder, where it gets a number behind its name when another one is there already, or when that
+// is the package's. Returns the full name of the copy, or of an equal file there; empty when it cannot be copied.
 QString CopyBesideOthers(const QString &fileName, const QString &folder, const QString &name = {});
 // The same for one that the settings name; empty also when it is private.
 QString TakeAlong(IVakConfigNat &config, const QString &fileName, const QString &folder);

@@ -412,7 +412,8 @@ TEST_F(MediaTest, InstallersManualsAndIconsTravelAlong)
     manuals.SetText(u"EN"_s, source.folder.Write(u"manuals/en.pdf"_s));
     manuals.SetText(u"FR"_s, folder.Write(u".private/manual.pdf"_s));
     manuals.SetText(u"IT"_s, source.folder.Write(u"Vak.exe"_s, "a stranger's"));
-    source.config.Write(Setting<QStringList>{u"INSTALL\\AVAILLANG"_s}, {u"DE"_s, u"EN"_s, u"FR"_s, u"IT"_s});
+    manuals.SetText(u"PL"_s, source.folder.Write(u"Machine-catalogue.deb."_s, "a stranger's"));
+    source.config.Write(Setting<QStringList>{u"INSTALL\\AVAILLANG"_s}, {u"DE"_s, u"EN"_s, u"FR"_s, u"IT"_s, u"PL"_s});
     source.config.WriteMultiSprache(u"INSTALL\\USERDOCU"_s, manuals);
     QFile::link(folder.Native(u".private/manual.pdf"_s), folder.Native(u"cd/readme.pdf"_s));
     QFile::link(folder.Native(u"far"_s), folder.Native(u"cd/linked"_s));
@@ -423,6 +424,7 @@ TEST_F(MediaTest, InstallersManualsAndIconsTravelAlong)
     EXPECT_EQ(report.messages.filter(u"[E]"_s).size(), 2); // the missing one, and what is private
     EXPECT_EQ(folder.Read(u"medium/Vak.exe"_s), "x");
     EXPECT_EQ(folder.Read(u"medium/Vak_2.exe"_s), "a stranger's");
+    EXPECT_EQ(folder.Read(u"medium/Machine-catalogue_2.deb"_s), "a stranger's") << "people install the one without 2";
     EXPECT_FALSE(QFile::exists(folder.Native(u"medium/readme.pdf"_s)));
     EXPECT_FALSE(QFile::exists(folder.Native(u"medium/linked"_s)));
 

@@ -211,12 +211,11 @@ void TVakStandardCDCreator::LogOutcome(bool isComplete)
         m_report.Message(TranslateWideText(u"!!Was Benutzer in diesem Medium eintragen, kommt in dieses Verzeichnis. "
                                            "Löschen Sie es, bevor Sie das Medium an andere weitergeben:"_s) +
                          u' ' + PathMap::ToNative(m_order.targetFolder + UserFolder::sharedEntries));
-    const QString package = u"\\machine-catalogue.deb"_s; // our viewer's Start.txt begins with it
     if (isComplete && IsExistingFile(m_order.targetFolder + "\\Start.txt"_L1) &&
-        !IsExistingFile(m_order.targetFolder + package))
+        !IsExistingFile(m_order.targetFolder + programPackage))
         m_report.Message(TranslateWideText(u"!!Wer das Programm noch nicht hat, kann dieses Medium nicht öffnen, denn "
                                            "neben dem Viewer fehlt:"_s) +
-                         u' ' + PathMap::ToNative(UniExtractFileDir(m_order.cdViewer) + package));
+                         u' ' + PathMap::ToNative(UniExtractFileDir(m_order.cdViewer) + programPackage));
     m_report.Message(stars);
 }
 
