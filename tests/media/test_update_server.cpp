@@ -117,3 +117,34 @@ TEST(UpdateServer, KeepsTheUpdatesOfAnotherFolder)
     QFile::remove(dir.Native(u"server/update.txt"_s));
     EXPECT_TRUE(publish(others)) << "its author begins anew";
 }
+
+// Colleagues, and whoever has sent the catalogue, can write into the folder and its list, too.
+TEST(UpdateServer, GetsNothingFromOutsideOfTheFolder)
+{
+    const StoredTempDir dir;
+    TVakConfigExe config;
+    config.SetMainConfigFile(dir.Path(u"main.cvk"_s), true);
+    TConnectionConfig connection;
+    connection.Protocol = wpFile;
+    connection.FileFolder = dir.Path(u"server"_s);
+    connection.SaveToConfig(config, updateConnectionKey, umUpload);
+    dir.Write(u"own/letters.zip"_s);
+    dir.Write(u"disk/update_00001/DE.zip"_s);
+    ASSERT_TRUE(QFile::link(dir.Native(u"disk"_s), dir.Native(u"updates"_s))); // as a whole it can lie elsewhere
+    ASSERT_TRUE(QFile::link(dir.Native(u"own"_s), dir.Native(u"disk/linked"_s)));
+    ASSERT_TRUE(QFile::link(dir.Native(u"own/letters.zip"_s), dir.Native(u"disk/letters.zip"_s)));
+    TVakUpdates updates;
+    updates.Folder = dir.Path(u"updates"_s);
+    TVakUpdateItem &update = updates.Add();
+    TestReport report;
+    for (const QString &name : {u"linked.zip"_s, u"letters.zip"_s, u"..\\own\\letters.zip"_s, u"..\\own.zip"_s}) {
+        update.Zipdatei = name;
+        EXPECT_FALSE(SendUpdate(updates, 0, config, report)) << qPrintable(name);
+        EXPECT_TRUE(report.messages.last().contains("letters.zip"_L1));
+    }
+    EXPECT_FALSE(QFile::exists(dir.Native(u"server"_s)));
+    update.Zipdatei.clear();
+    updates.Save();
+    EXPECT_TRUE(SendUpdate(updates, 0, config, report)) << report.messages.join(u'\n').toStdString();
+    EXPECT_TRUE(QFile::exists(dir.Native(u"server/update_00001/DE.zip"_s)));
+}

@@ -18,17 +18,24 @@ TConnectionConfig ReadConnection(TVakConfig &config)
     return connection;
 }
 
-// With the packages of its documents.
-bool SendArchive(TCVWebClient &client, const QString &archive, RunReport &report)
+// With the packages of its documents. Others can write into the list and its folder, too, where names and links can
+// lead to the author's own files.
+bool SendArchive(TCVWebClient &client, const QString &folder, const QString &archive, RunReport &report)
 {
     client.ClearJobs();
-    const QString packages = StripFileExtension(archive);
-    client.DownloadFolder = packages;
-    for (const QString &file : ListFilesInDirectory(packages, u"*.zip"_s))
-        client.AddJob(UniExtractFileName(packages) + u'\\' + UniExtractFileName(file));
-    client.DownloadFolder = UniExtractFileDir(archive);
+    QStringList files = ListFilesInDirectory(StripFileExtension(archive), u"*.zip"_s);
     if (IsExistingFile(archive))
-        client.AddJob(UniExtractFileName(archive));
+        files << archive;
+    for (const QString &file : std::as_const(files)) {
+        if (!PathMap::IsInside(folder, file)) {
+            report.Message(PathMap::ToNative(file) + u": "_s +
+                               TranslateText(u"!!Der Name führt aus dem Zielordner hinaus"_s),
+                           mlError);
+            return false;
+        }
+        client.DownloadFolder = UniExtractFileDir(file);
+        client.AddJob(file.sliced(folder.size() + 1));
+    }
     return client.RunJobs(report);
 }
 
@@ -105,7 +112,7 @@ bool SendUpdate(const TVakUpdates &updates, int index, TVakConfig &config, RunRe
         if (i != index && (!update.Verfuegbar || HasUpdate(offered, update)))
             continue;
         report.Message(TranslateWideText(u"!!Update wird an den Server gesendet"_s) + u": "_s + update.UpdNr);
-        if (!SendArchive(client, archive, report))
+        if (!SendArchive(client, updates.GetFolder(), archive, report))
             return false;
     }
     client.ClearJobs();
