@@ -623,6 +623,17 @@ TEST_F(UpdateCreator, AFailureLeavesWhatWasPublished)
     EXPECT_EQ(HostServices::Current().GetHostGlobalValue(u"UpdateBuildPath"_s), QString());
 }
 
+// A colleague, or whoever has sent the catalogue, can have written the row.
+TEST_F(UpdateCreator, WritesNoArchiveOutsideOfTheFolder)
+{
+    MakeMedium();
+    const int index = Add();
+    updates.Items(index).Zipdatei = u"..\\.xsessionrc"_s;
+    EXPECT_FALSE(Build(index));
+    EXPECT_TRUE(Messages().find("führt aus dem Zielordner hinaus") != std::string::npos) << Messages();
+    EXPECT_FALSE(QFile::exists(folder.Native(u".xsessionrc"_s)));
+}
+
 TEST_F(UpdateCreator, ProgramUpdatesHoldWhatIsNewInTheViewer)
 {
     folder.Write(u"viewer/lib/a.dll"_s);

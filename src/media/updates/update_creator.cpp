@@ -66,9 +66,14 @@ void MakeUpdateArchive(const QString &folder, const QStringList &files, const QS
     archive->Finish(report);
 }
 
+// Raises CVException for one outside of the folder: others can write into the list, too.
 QString GetArchive(const TVakUpdates &updates, TVakUpdateItem &update)
 {
-    return updates.GetFolder() + u'\\' + update.GetZipFileName();
+    const QString archive = updates.GetFolder() + u'\\' + update.GetZipFileName();
+    if (!PathMap::IsInside(updates.GetFolder(), archive))
+        throw CVException(PathMap::ToNative(archive) + u": "_s +
+                          TranslateText(u"!!Der Name führt aus dem Zielordner hinaus"_s));
+    return archive;
 }
 
 // The documents of an update have one archive for each language, in a folder named after that of the update.

@@ -255,12 +255,7 @@ bool TVakUpdates::Load()
 
 void TVakUpdates::LoadToEdit()
 {
-    // Archives are written under these names.
-    const auto namesFolder = [](const auto &item) {
-        const QString name = QString(item->Zipdatei).replace(u'/', u'\\');
-        return UniExtractFileName(name) != name;
-    };
-    if ((!Load() || std::ranges::any_of(m_items, namesFolder)) && IsExistingFile(GetFolder() + tableName))
+    if (!Load() && IsExistingFile(GetFolder() + tableName))
         throw CVException(TranslateWideText(u"!!Updatedatei hat falsches Format!"_s));
 }
 
