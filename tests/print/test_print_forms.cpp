@@ -159,6 +159,10 @@ TEST_F(PrintWindows, TakeTheNumbersThatAreTypedAfterAClick)
     dialog.GetSettings(settings);
     EXPECT_TRUE(settings.allPages);
     EXPECT_EQ(settings.copies, 2);
+    Find<QRadioButton>(dialog, u"RadioPages"_s).click();
+    QTest::keyClick(dialog.windowHandle(), Qt::Key_3);
+    dialog.GetSettings(settings);
+    EXPECT_EQ(settings.fromPage, 3);
     enter(u"EditFrom"_s, Qt::Key_5);
     dialog.GetSettings(settings);
     EXPECT_FALSE(settings.allPages);

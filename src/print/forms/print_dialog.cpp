@@ -99,6 +99,7 @@ QWidget *TFormPrintDialog::MakePagesBox(const PrintJobSettings &settings, int ma
     SetPageRange(*m_from, maxPage, settings.fromPage);
     SetPageRange(*m_to, maxPage, settings.allPages ? maxPage : settings.toPage);
     (settings.allPages ? m_allPages : m_somePages)->setChecked(true);
+    connect(m_somePages, &QRadioButton::clicked, m_from, [this] { m_from->setFocus(Qt::TabFocusReason); });
     // Whoever enters a page wants that one.
     for (QSpinBox *edit : {m_from, m_to})
         connect(edit, &QSpinBox::valueChanged, m_somePages, [this] { m_somePages->setChecked(true); });

@@ -164,7 +164,10 @@ private:
     // neither: one without a driver would drop the job.
     QPageSize FindPaper(const QSize &sheet) const
     {
-        const QList<QPageSize> wanted = {PaperOf(sheet), PaperOf(sheet.transposed())};
+        QList<QPageSize> wanted = {PaperOf(sheet), PaperOf(sheet.transposed())};
+        std::ranges::stable_sort(wanted, {}, [this](const QPageSize &paper) { // rolls are as wide as what is set
+            return paper.sizePoints().width() > m_paper.sizePoints().width();
+        });
         auto found = std::ranges::find_first_of(wanted, m_info.supportedPageSizes(), &QPageSize::isEquivalentTo);
         if (found == wanted.end())
             found = std::ranges::find_if(wanted, [this](const QPageSize &paper) {
