@@ -113,10 +113,10 @@ const CompanyAddress *Companies::Find(const QString &id) const
 
 QString Companies::Save(CompanyAddress address, const EOthersChanges::Answer &answer)
 {
-    for (QString *id : {&address.company, &address.id}) {
-        if (id->isEmpty())
-            *id = NewId();
-    }
+    if (address.id.isEmpty())
+        address.id = NewId();
+    if (address.company.isEmpty())
+        address.company = address.id;
     DbTransaction transaction(m_database);
     HoldRows(m_database, companyTable, {u"U_ID"_s}, {address.company});
     const AddressRows mine = ToRows(address.texts);

@@ -11,7 +11,7 @@ QString GetAddressName(const TVakBestAdress &address); // the company's, or that
 QString GetAddressLine(const TVakBestAdress &address); // as lists and questions name it
 
 // All addresses that the catalogue keeps. A company can have several, for deliveries for instance; its number, the name
-// of who orders and its web page are the same in all of them.
+// of who orders and its web page are the same in all of them, and entered with its own one, which has its id.
 class Companies
 {
 public:

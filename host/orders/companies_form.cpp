@@ -95,6 +95,9 @@ void CompaniesForm::Edit(CompanyAddress address)
     form.SetAddress(address.texts);
     if (address.id.isEmpty())
         form.SetTitle(address.company.isEmpty() ? u"!!Neuer Kunde"_s : u"!!Weitere Adresse"_s);
+    // His name changes with his own address only, as long as there is one.
+    if (address.id != address.company && (address.id.isEmpty() || m_companies.Find(address.company)))
+        form.SetFurther();
     QString id;
     const auto save = [&](const EOthersChanges::Answer &answer) { id = m_companies.Save(address, answer); };
     while (id.isEmpty() && form.ShowModal()) { // again when the user wants to go on

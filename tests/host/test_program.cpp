@@ -162,3 +162,17 @@ TEST(Program, ShowsImportedPricesOfTheListThatIsChosen)
                    folder.Native());
     EXPECT_TRUE(viewer.output.contains(u"\t21.50\t"_s)) << qPrintable(viewer.output);
 }
+
+TEST(Program, RenamesACustomerOnlyWithHisOwnAddress)
+{
+    const QString name = u"Edit_E_Firma2: \"Jonas Bachmann\""_s;
+    const QString shown = name + u" (disabled)"_s;
+    const ProgramRun run = RunProgram({}, u"select PageControl Search\n"
+                                          "set Edit_M_MATNR 1020300\nclick ButtonStart\nselect TreeView 1020300\n"
+                                          "click btnOrder\nclick Quote\nclick ChooseBill\n"
+                                          "select Addresses Wangen\nclick Edit\ncomponents\nkey Escape\n"
+                                          "click NewAddress\ncomponents\nkey Escape\n"
+                                          "select Addresses Isny\nclick Edit\ncomponents\nkey Escape\n"_s);
+    EXPECT_EQ(run.output.count(name), 3) << qPrintable(run.output);
+    EXPECT_EQ(run.output.count(shown), 2) << "at each further one";
+}

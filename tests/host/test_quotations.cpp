@@ -43,7 +43,7 @@ TEST(Quotations, KeepTheChangesOfTwoClerks)
     SampleCatalogue catalogue;
     TVakDbs &database = catalogue.database;
     TOrder order = NewQuotation(database);
-    SetOrderAddress(order, akBill, *Companies(database).Find(u"K2-1"_s));
+    SetOrderAddress(order, akBill, *Companies(database).Find(u"K2"_s));
     for (const QString &part : {u"1010500"_s, u"1030500"_s, u"9010100"_s}) {
         TBasketItem item;
         item.GetRecord().SetValue(u"OI_MATNR"_s, part);
@@ -93,13 +93,13 @@ TEST(Companies, KeepTheChangesOfTwoClerks)
     SampleCatalogue catalogue;
     Companies mine(catalogue.database), theirs(catalogue.database);
     const auto save = [](Companies &companies, AdressField field, const QString &text) {
-        CompanyAddress address = *companies.Find(u"K1-1"_s);
+        CompanyAddress address = *companies.Find(u"K1"_s);
         address.texts.SetField(field, text);
         companies.Save(address);
     };
     save(theirs, afPhone, u"+49 111"_s);
     save(mine, afFax, u"+49 222"_s);
-    const TVakBestAdress &kept = mine.Find(u"K1-1"_s)->texts;
+    const TVakBestAdress &kept = mine.Find(u"K1"_s)->texts;
     EXPECT_EQ(kept.GetField(afPhone) + kept.GetField(afFax), u"+49 111+49 222"_s);
     EXPECT_THROW(save(theirs, afFax, u"+49 333"_s), EOthersChanges);
 }
@@ -193,7 +193,7 @@ TEST(Quotations, KeepTheCustomerWhomAColleagueDeletesMeanwhile)
 {
     SampleCatalogue catalogue;
     Companies colleague(catalogue.database);
-    CompanyAddress first = *colleague.Find(u"K1-1"_s);
+    CompanyAddress first = *colleague.Find(u"K1"_s);
     const CompanyAddress second = *colleague.Find(u"K1-2"_s);
     TOrder order = NewQuotation(catalogue.database);
     SetOrderAddress(order, akBill, second);
@@ -235,7 +235,7 @@ TEST(Companies, HaveAddressesThatOnlyAReaderSees)
     database.SetConnected(true);
     ScriptedUser user;
     user.Expect(u"Nur Sie sehen es"_s);
-    CompanyAddress site = *Companies(database).Find(u"K1-1"_s);
+    CompanyAddress site = *Companies(database).Find(u"K1"_s);
     site.id.clear();
     const auto save = [&](AdressField field, const QString &text) {
         CompanyAddress address = site;
@@ -259,7 +259,7 @@ TEST(Companies, HaveAddressesThatOnlyAReaderSees)
     colleague.SetConnected(true);
     Companies companies(colleague);
     EXPECT_FALSE(companies.Find(site.id));
-    companies.Delete(u"K1-1"_s);
+    companies.Delete(u"K1"_s);
     companies.Delete(u"K1-2"_s);
     colleague.SetConnected(false);
 
@@ -279,8 +279,8 @@ TEST(Quotations, SayWhichPartsHaveNoPriceAndWhereTheGoodsGo)
     basket.Add(parts);
     TOrder order = NewQuotation(database);
     AddBasket(order, osOrder, basket.GetContents(), database);
-    SetOrderAddress(order, akBill, *Companies(database).Find(u"K2-1"_s));
-    SetOrderAddress(order, akDeliver, *Companies(database).Find(u"K2-1"_s));
+    SetOrderAddress(order, akBill, *Companies(database).Find(u"K2"_s));
+    SetOrderAddress(order, akDeliver, *Companies(database).Find(u"K2"_s));
     SaveQuotation(database, order, osOrder);
 
     const auto print = [&](int row, const QString &name) {
@@ -357,20 +357,20 @@ TEST(Quotations, StayAsTheCustomerHasThemWhenTheyAreOrdered)
     agreed.SetDiscount(5);
     quotation.Details.SetValue(u"PaymentTerm"_s, u"30 Tage"_s);
     quotation.GetRecord().SetValue(u"O_CTIME"_s, u"20200101T000000"_s);
-    SetOrderAddress(quotation, akBill, *Companies(database).Find(u"K1-1"_s));
+    SetOrderAddress(quotation, akBill, *Companies(database).Find(u"K1"_s));
     SaveQuotation(database, quotation, osQuote);
 
     TOrder order = GetOrderOf(database, quotation);
     TOrder colleague = order;
     EXPECT_EQ(order.NetTotal(osOrder), 22.8);
     EXPECT_EQ(order.GetDetail(u"PaymentTerm"_s), QString());
-    EXPECT_EQ(order.GetBillId(), u"K1-1"_s);
+    EXPECT_EQ(order.GetBillId(), u"K1"_s);
     EXPECT_EQ(order.GetFieldText(u"O_CTIME"_s), quotation.GetFieldText(u"O_CTIME"_s))
         << "else readers who give it to others find it under another number";
     order.Details.SetValue(u"PaymentTerm"_s, u"sofort"_s);
     order.GetRecord().SetValue(u"O_COMMENT"_s, u"eilt"_s);
     order.Basket.GetItem(0).Details.SetValue(TBasketItem::Remark, u"netto"_s);
-    SetOrderAddress(order, akBill, *Companies(database).Find(u"K2-1"_s));
+    SetOrderAddress(order, akBill, *Companies(database).Find(u"K2"_s));
     SaveQuotation(database, order, osOrder);
     database.UpdateRecord(u"ORDERTAB"_s, {u"O_ID"_s}, {order.GetId()}, {{u"O_OFUSER"_s, u"who corrected it"_s}},
                           nullptr);

@@ -142,6 +142,15 @@ void TFormBestAdress::SetMaxLength(AdressField field, int length)
         m_edits[field]->setMaxLength(length);
 }
 
+void TFormBestAdress::SetFurther()
+{
+    for (const AdressField field : {afKndID, afName2, afUrl}) {
+        m_edits[field]->setEnabled(false);
+        m_list.required[field] = false;
+    }
+    UpdateLabels();
+}
+
 void TFormBestAdress::ClearFields()
 {
     SetAddress({});

@@ -28,6 +28,7 @@ public:
     void ReadAddress(TVakBestAdress &address) const; // what has no edit stays as it is
     void ClearFields();
     void SetMaxLength(AdressField field, int length);
+    void SetFurther(); // what a company has once is only shown
     // True when a field is missing; it gets the focus, and the message says what is wrong.
     bool CheckRequiredFields(bool showMessage);
 
