@@ -131,11 +131,11 @@ QString Companies::Save(CompanyAddress address, const EOthersChanges::Answer &an
     if (both.contains(companyTable) || both.contains(addressTable))
         lines << TranslateText(u"!!Der Datensatz wurde inzwischen gelöscht"_s);
     EOthersChanges::RequireAnswer(lines, answer);
-    if (rows.contains(addressTable)) {        // else it stays deleted
-        if (!stored.contains(companyTable)) { // named as in its first address
+    if (rows.contains(addressTable)) { // else it stays deleted
+        if (!stored.contains(companyTable))
             rows[companyTable] = mine[companyTable];
-            rows[companyTable][u"U_COMPANY"_s] = address.texts.GetField(afName);
-        }
+        if (address.id == address.company)
+            rows[companyTable][u"U_COMPANY"_s] = rows[addressTable][u"A_NAME"_s];
         TOrderUser company;
         SaveRow(m_database, company, {{u"U_ID"_s, address.company}}, rows[companyTable]);
         TAddress row;

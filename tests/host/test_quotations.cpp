@@ -161,6 +161,9 @@ TEST(Quotations, NameCustomersThatStay)
     const QString customer = companies.Save({.company = {}, .id = {}, .texts = texts});
     EXPECT_EQ(companies.FindOrAdd(texts).id, customer);
     EXPECT_TRUE(Companies::IsCustomer(companies.FindOrAdd(texts))) << "who is both";
+    texts.SetField(afName, u"Rössler GmbH"_s);
+    companies.Save({.company = customer, .id = customer, .texts = texts});
+    EXPECT_EQ(companies.Find(customer)->companyName, u"Rössler GmbH"_s);
     companies.Delete(customer);
     const CompanyAddress first = companies.FindOrAdd(texts);
     EXPECT_FALSE(Companies::IsCustomer(first));

@@ -38,8 +38,6 @@ CompanyAddress MakeCompanyAddress(const TVakRecord &address, const TVakRecord &c
                         .companyName = company.ValueOrEmpty(u"U_COMPANY"_s)};
     for (const StoredAddressField &field : GetStoredAddressFields())
         made.texts.SetField(field.field, (field.table == addressTable ? address : company).ValueOrEmpty(field.name));
-    if (made.companyName.isEmpty()) // a person who has a firm by now
-        made.companyName = made.texts.GetField(afName);
     return made;
 }
 
