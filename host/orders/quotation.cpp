@@ -375,6 +375,7 @@ void SaveQuotation(TVakDbs &database, TOrder &order, OrderSide side, const EOthe
     HoldRows(database, u"USERTAB"_s, {u"U_ID"_s}, {saved.GetUserId()}); // from now on nobody deletes his addresses
     const bool isStored = !saved.GetId().isEmpty() && MergeOthersChanges(database, saved, answer);
     const bool isChanged = !saved.IsOn(side) || GetOrderState(saved) != GetOrderState(*saved.Loaded);
+    const BulkWriting asOldAsItIs(database, !isChanged); // who only looks at it has not saved it later than others
     Companies companies(database);
     const bool hasCustomer = !saved.GetUserId().isEmpty(); // else the dealer orders for himself
     const QString formerId = saved.GetDealerAddress();

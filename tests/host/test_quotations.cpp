@@ -313,8 +313,9 @@ TEST(Quotations, NameTheirMakerAsHeIsNowUntilTheyAreOrdered)
     const QString date = u"20200101T000000"_s;
     const auto save = [&](const QString &madeBy, OrderSide side, const QString &street) {
         if (order.IsQuoted() || order.IsOrdered()) {
+            const BulkWriting withStamp(database, true);
             database.UpdateRecord(u"ORDERTAB"_s, {u"O_ID"_s}, {order.GetId()},
-                                  {{u"O_CUSER"_s, madeBy}, {u"O_QFTIME"_s, date}}, nullptr);
+                                  {{u"O_CUSER"_s, madeBy}, {u"O_QFTIME"_s, date}, {u"T_STAMP"_s, u"1"_s}}, nullptr);
             order.LoadById(database, order.GetId());
         }
         TVakBestAdress address = ReadDefaultAddress(catalogue.config, akBuyer);
@@ -330,6 +331,7 @@ TEST(Quotations, NameTheirMakerAsHeIsNowUntilTheyAreOrdered)
     EXPECT_EQ(save(u"colleague"_s, osQuote, u"Am See 2"_s), u"Am See 1"_s);
     EXPECT_EQ(save(maker, osQuote, u"Am See 3"_s), u"Am See 3"_s);
     EXPECT_EQ(order.GetFieldText(u"O_QFTIME"_s), date) << "what it offers is the same";
+    EXPECT_EQ(order.GetFieldText(u"T_STAMP"_s), u"1"_s) << "a copy with changes counts as newer";
     order.GetRecord().SetValue(u"O_CUSER"_s, u"colleague"_s);
     order = GetOrderOf(database, order);
     EXPECT_EQ(save(maker, osOrder, u"Am See 4"_s), u"Am See 4"_s) << "who orders gets the goods";
