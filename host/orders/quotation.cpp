@@ -342,7 +342,8 @@ bool TakesOwnAddress(const TOrder &order, TVakDbs &database, AdressKind kind, bo
     if ((order.IsQuoted() || order.IsOrdered()) && backend.IsPrivate(orderTable) &&
         !backend.IsPrivate(orderTable, u"O_ID"_s, order.GetId()))
         return false; // the user may only read it
-    const TVakBestAdress own = ReadDefaultAddress(database.GetConfig(), kind);
+    const TVakBestAdress own =
+        kind < akBill ? ReadDefaultAddress(database.GetConfig(), kind) : ReadOrderAddress(database, order, kind).texts;
     if (own.IsEmpty() || GetOrderAddress(order, kind).id.isEmpty())
         return !own.IsEmpty();
     return order.GetCUser() == GetLoginUserName(false) && (alsoOrdered || !order.IsOrdered()) &&

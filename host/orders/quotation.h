@@ -25,8 +25,8 @@ QString NumberText(double number); // as people type it
 // all of it.
 using OrderState = QMap<QString, QString>;
 OrderState GetOrderState(const TOrder &order);
-// Whether saving brings in another address than it names: until it is ordered, it names its maker and his supplier as
-// they are now. Where none was entered yet, everybody brings his own.
+// Whether saving brings in another address than it names: until it is ordered, it names its maker, his supplier and his
+// customer as they are now. Where none was entered yet, everybody brings his own.
 bool TakesOwnAddress(const TOrder &order, TVakDbs &database, AdressKind kind, bool alsoOrdered = false);
 // What its maker has corrected in these addresses since it was ordered, a line for each field.
 QStringList ListChangedAddresses(const TOrder &order, TVakDbs &database);

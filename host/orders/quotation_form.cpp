@@ -378,8 +378,10 @@ void QuotationForm::showEvent(QShowEvent *event)
 bool QuotationForm::Save(bool toPrint)
 {
     TakeFields();
-    const bool isSaved = GetOrderState(m_order) == m_savedState && !TakesOwnAddress(m_order, GetDbs(), akSupplier) &&
-                         !TakesOwnAddress(m_order, GetDbs(), akBuyer);
+    const auto isOther = [&](const TVakBestAdress &address) {
+        return TakesOwnAddress(m_order, GetDbs(), address.kind);
+    };
+    const bool isSaved = GetOrderState(m_order) == m_savedState && std::ranges::none_of(m_order.Addresses, isOther);
     if (GetDeliveryKind(m_order, m_side) == akDeliver && GetOrderAddress(m_order, akBill).id.isEmpty())
         throw CVException(TranslateText(u"!!Bitte wählen Sie den Kunden."_s));
     const QStringList parts = GetPartsWithoutPrice(m_order, m_side);

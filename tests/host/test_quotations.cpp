@@ -86,6 +86,13 @@ TEST(Quotations, KeepTheChangesOfTwoClerks)
     SaveQuotation(database, mine, osQuote, answer);
     kept.LoadById(database, order.GetId());
     EXPECT_EQ(kept.GetFieldText(u"O_COMMENT"_s), u"von mir"_s);
+
+    EXPECT_FALSE(TakesOwnAddress(kept, database, akBill));
+    Companies companies(database);
+    CompanyAddress moved = *companies.Find(u"K2"_s);
+    moved.texts.SetField(afStreet, u"Sonnenberg 2"_s);
+    companies.Save(moved);
+    EXPECT_TRUE(TakesOwnAddress(kept, database, akBill)) << "others may not see him";
 }
 
 TEST(Companies, KeepTheChangesOfTwoClerks)
