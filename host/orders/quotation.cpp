@@ -282,14 +282,14 @@ TOrder GetOrderOf(TVakDbs &database, const TOrder &quotation)
         order.GetRecord().SetValue(field, quotation.GetFieldText(field));
     for (const AdressKind kind : {akSupplier, akBuyer, akBill, akDeliver})
         SetOrderAddress(order, kind, GetOrderAddress(quotation, kind));
+    const double tax = ReadCountry(database.GetConfig(), order).TaxRate;
     for (int i = 0; i < quotation.Basket.Count(); ++i) {
         const TBasketItem &part = quotation.Basket.GetItem(i);
-        const TBasketItemCalcData agreed = part.Values(osQuote);
         TBasketItem &item = order.Basket.Add({});
         item.GetRecord() = {itemPartFields, part.GetRecord().GetValues(itemPartFields, false)};
         item.Details = part.Details;
         const QString price = ReadCataloguePrice(database, order, {part.GetMatNr(), part.GetMVer()});
-        PutOnSide(item, osOrder, agreed.GetQuantity(), price, agreed.GetItemTax());
+        PutOnSide(item, osOrder, part.Values(osQuote).GetQuantity(), price, tax);
     }
     order.TakeOverAsOriginal(); // somebody else may store it first
     order.Loaded = std::make_shared<TOrder>(order);

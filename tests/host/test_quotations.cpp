@@ -367,6 +367,7 @@ TEST(Quotations, StayAsTheCustomerHasThemWhenTheyAreOrdered)
     agreed.SetQuantity(3);
     agreed.SetItemPrice(10);
     agreed.SetDiscount(5);
+    agreed.SetItemTax(20); // of his country
     quotation.Details.SetValue(u"PaymentTerm"_s, u"30 Tage"_s);
     quotation.GetRecord().SetValue(u"O_CTIME"_s, u"20200101T000000"_s);
     SetOrderAddress(quotation, akBill, *Companies(database).Find(u"K1"_s));
@@ -375,6 +376,7 @@ TEST(Quotations, StayAsTheCustomerHasThemWhenTheyAreOrdered)
     TOrder order = GetOrderOf(database, quotation);
     TOrder colleague = order;
     EXPECT_EQ(order.NetTotal(osOrder), 22.8);
+    EXPECT_EQ(order.Basket.GetItem(0).Values(osOrder).GetItemTax(), 19);
     EXPECT_EQ(order.GetDetail(u"PaymentTerm"_s), QString());
     EXPECT_EQ(order.GetBillId(), u"K1"_s);
     EXPECT_EQ(order.GetFieldText(u"O_CTIME"_s), quotation.GetFieldText(u"O_CTIME"_s))
