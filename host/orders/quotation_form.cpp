@@ -395,6 +395,8 @@ bool QuotationForm::Save(bool toPrint)
         m_savedState = GetOrderState(m_order);
     }
     if (!m_taken.isEmpty()) { // also when that failed the first time
+        // Its subject was theirs: what is left may be for another customer.
+        m_basket.SetHeader({.type = m_basket.GetHeader().type});
         m_basket.Remove(m_taken);
         m_taken.clear();
     }
