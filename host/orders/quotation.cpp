@@ -331,7 +331,8 @@ OrderState GetOrderState(const TOrder &order)
         TVakRecord item = order.Basket.GetItem(i).GetRecord();
         for (const QString &field : {u"OI_LFDNR"_s, u"OI_OID"_s, u"T_STAMP"_s})
             item.DeleteField(field);
-        state[items[i]] = item.GetAsText() + tab + order.Basket.GetItem(i).GetDetail(TBasketItem::Remark);
+        state[items[i]] = item.GetAsText() + tab + order.Basket.GetItem(i).GetDetail(TBasketItem::Remark) + tab +
+                          order.Basket.GetItem(i).GetDetail(TBasketItem::CataloguePrice);
     }
     return state;
 }

@@ -309,6 +309,9 @@ TEST(Quotations, SayWhichPartsHaveNoPriceAndWhereTheGoodsGo)
         EXPECT_EQ(print(0, u"Deliver.Name"_s), order.Addresses[GetDeliveryKind(order, osOrder)].GetField(afName));
         EXPECT_EQ(print(0, u"Deliver.Name"_s) == u"Hofgut Sonnenberg"_s, isDirect);
     }
+    const OrderState state = GetOrderState(order);
+    order.Basket.GetItem(0).Details.SetValue(TBasketItem::CataloguePrice, u"0"_s);
+    EXPECT_NE(GetOrderState(order), state) << "it is free now, which is saved";
 }
 
 TEST(Quotations, NameTheirMakerAsHeIsNowUntilTheyAreOrdered)
