@@ -149,7 +149,8 @@ void H2UserTables::Link(SqlSession &session, const QString &prefix, const Entere
 H2UserTables::Database H2UserTables::FindEntries(const QString &folder, int index)
 {
     const QDir place(PathMap::ToNative(folder));
-    QStringList files = place.entryList({u"TSLocal?????????????.mv.db"_s}, QDir::Files | QDir::NoSymLinks);
+    QStringList files =
+        place.entryList({u"TSLocal"_s + u"[0-9]"_s.repeated(13) + u".mv.db"_s}, QDir::Files | QDir::NoSymLinks);
     std::ranges::stable_partition(files, [&](const QString &name) { return HasRightsOfFolder(place.filePath(name)); });
     return {files.value(index).section(u'.', 0, 0), folder};
 }

@@ -1022,6 +1022,11 @@ TEST(H2Backend, AddsWhatWasEnteredInAnotherEdition)
     EXPECT_EQ(editions.Open(u"2027"_s), u"abcdsx"_s);
     editions.Open(u"2027"_s, [](TVakDbsExe &person) { person.DeleteRecords(notes, {u"N_TITEL"_s}, {u"s"_s}); });
     EXPECT_EQ(editions.Open(u"2027"_s), u"abcdx"_s);
+    // Other names count for nothing: behind a semicolon H2 would read options.
+    for (const QString &name : {u"TSLocal"_s, u"TSLocal;CACHE_SIZE=9"_s})
+        QFile::copy(EntriesOf(editions.Native(u"stick"_s)) + ".mv.db"_L1,
+                    editions.Native(u"2027/Entries/%1.mv.db"_s.arg(name)));
+    EXPECT_EQ(editions.Open(u"2027"_s), u"abcdx"_s);
     const auto damage = [&](const QString &name) {
         QFile entries(EntriesOf(editions.Native(name)) + ".mv.db"_L1);
         ASSERT_TRUE(entries.open(QIODevice::WriteOnly));
