@@ -452,6 +452,8 @@ bool TVakDbsDataBaseH2::LockFiles(Database &database, bool write)
         database.lock->LockForWrite();
     else
         database.lock->LockForRead();
+    if (&database == &m_entries && m_userTables->FollowEntries(write))
+        return LockFiles(database, write);
     // Where a link to it leads, its other files lie.
     const QString present = PathMap::FromNative(PathMap::FollowLinks(GetFile(database)));
     if (!isNew && !IsExistingFile(file + u".mv.db"_s)) // also when it went while this program waited

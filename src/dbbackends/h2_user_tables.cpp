@@ -38,6 +38,7 @@ H2UserTables::H2UserTables(TVakDbsDataBaseH2 &catalogue)
     m_own.folder = m_config.GetCatalogUserDirectory() + u"\\Private"_s;
     if (PathMap::FollowLinks(m_entries.folder) == PathMap::FollowLinks(m_own.folder)) // a stranger's medium
         m_isMedium = false;
+    m_entries.wasOpen = m_own.wasOpen = true; // nothing is made in their place
 }
 
 TVakDbsDataBaseH2::Database &H2UserTables::GetShared(const QString &table) const
@@ -151,8 +152,27 @@ H2UserTables::Database H2UserTables::FindEntries(const QString &folder, int inde
     const QDir place(PathMap::ToNative(folder));
     QStringList files =
         place.entryList({u"TSLocal"_s + u"[0-9]"_s.repeated(13) + u".mv.db"_s}, QDir::Files | QDir::NoSymLinks);
+    if (const QString own = GetNameOfFolder(folder, {}) + u".mv.db"_s; files.removeOne(own))
+        files.prepend(own);
     std::ranges::stable_partition(files, [&](const QString &name) { return HasRightsOfFolder(place.filePath(name)); });
     return {files.value(index).section(u'.', 0, 0), folder};
+}
+
+QString H2UserTables::GetNameOfFolder(const QString &folder, const QString &otherwise)
+{
+    const qint64 made = QFileInfo(PathMap::ToNative(folder)).birthTime().toMSecsSinceEpoch();
+    return made > 0 ? u"TSLocal%1"_s.arg(made, 13, 10, QChar(u'0')) : otherwise; // not every file system knows
+}
+
+bool H2UserTables::FollowEntries(bool write)
+{
+    const QString own = GetFile({GetNameOfFolder(m_entries.folder, m_entries.name), m_entries.folder});
+    if (write && !PathExists(own) && m_entries.lock->GetActiveDir() == m_entries.folder) // no working copy
+        RenameDatabase(GetFile(m_entries), own);
+    if (IsExistingFile(GetFile(m_entries)) || (m_entries.name = FindEntries(m_entries.folder).name).isEmpty())
+        return false;
+    m_catalogue.Prepare(m_entries);
+    return true;
 }
 
 void H2UserTables::FindFile(Database &database)
@@ -167,7 +187,6 @@ void H2UserTables::FindFile(Database &database)
     if (!isThere)
         return FindFile(database); // it can have been added to another one
     m_catalogue.Prepare(database);
-    database.wasOpen = true; // nothing is made in its place
     try {
         m_catalogue.Open(database, false);
     } catch (const std::exception &e) {

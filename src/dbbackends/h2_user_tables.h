@@ -48,6 +48,9 @@ public:
     void TellNews(); // once no transaction keeps others waiting
     // Takes over what people have entered in another edition, see EnteredItems.
     bool AddEntries(const QString &projectFile, QStringList *different);
+    // Once the file of all is locked: whoever writes gives it the name that belongs to its folder. True when it has
+    // another name now, and must be locked again.
+    bool FollowEntries(bool write);
     // Whether databases are being joined: then none gives way.
     bool IsJoining() const { return m_isJoining; }
 
@@ -59,9 +62,12 @@ private:
     {
         return m_isMedium && !m_entries.lock && !GetShared(table).readOnly;
     }
-    // In a folder Entries. All use the oldest that all can use. Others have come with a medium that was copied over
-    // this one; links can lead to what only one user may see.
+    // In a folder Entries. All use one that all can use: that which belongs there, else the oldest. Others have come
+    // with a medium that was copied over this one; links can lead to what only one user may see.
     static Database FindEntries(const QString &folder, int index = 0);
+    // Of the one that belongs there: when the folder was made. So what is copied over it from another one replaces
+    // nothing.
+    static QString GetNameOfFolder(const QString &folder, const QString &otherwise);
     void FindFile(Database &database); // gives it a lock when it is there
     void OfferNewFile(Database &database, const std::exception &reason);
     void Make(Database &database, const std::function<void(Database *made)> &fill);

@@ -1022,6 +1022,12 @@ TEST(H2Backend, AddsWhatWasEnteredInAnotherEdition)
     EXPECT_EQ(editions.Open(u"2027"_s), u"abcdsx"_s);
     editions.Open(u"2027"_s, [](TVakDbsExe &person) { person.DeleteRecords(notes, {u"N_TITEL"_s}, {u"s"_s}); });
     EXPECT_EQ(editions.Open(u"2027"_s), u"abcdx"_s);
+    // The same goes for a copy of itself, once somebody has entered something there.
+    editions.Copy(u"stick"_s, u"shop"_s);
+    EXPECT_EQ(editions.Open(u"shop"_s, Editions::Enter(u"t"_s)), u"st"_s);
+    editions.Open(u"stick"_s, Editions::Enter(u"u"_s));
+    editions.Copy(u"stick"_s, u"shop"_s);
+    EXPECT_EQ(editions.Open(u"shop"_s), u"stu"_s);
     // Other names count for nothing: behind a semicolon H2 would read options.
     for (const QString &name : {u"TSLocal"_s, u"TSLocal;CACHE_SIZE=9"_s})
         QFile::copy(EntriesOf(editions.Native(u"stick"_s)) + ".mv.db"_L1,
