@@ -18,6 +18,7 @@ const std::vector<Kind> kinds = {
     {{{u"ORDERTAB"_s, u"O_ID"_s}, {u"ORDERITEM"_s, u"OI_OID"_s}}, u"concat_ws(' ', O_DISPID, O_COMMENT)"_s},
     // Everybody numbers his notes from 1 on, so they are told apart by what they say.
     {{{u"NOTIZ"_s, u"N_SPRACH,N_TYP,N_KVARI,N_KVER,N_DVER,N_KLFDNR,N_TITEL,N_TEXT"_s}}}};
+const QString captionOfAddress = u"coalesce(nullif(A_NAME, ''), (select U_NAME from USERTAB where U_ID = A_UID))"_s;
 
 // For statements: whoever has made the table can have given them any name.
 QStringList ListFields(SqlSession &session, const QString &table)
@@ -89,7 +90,7 @@ bool EnteredItems::TakeOver(SqlSession &session, QStringList *different) const
                 "having max(HERE) is null or max(HERE) < max(THERE)"_L1.arg(key, table));
             if (different && !m_caption.isEmpty()) // notes that say the same are the same
                 *different += SelectColumn(session, "select %1 from %2 where %3 in (%4)"_L1.arg(
-                                                        isAddress ? u"A_NAME"_s : m_caption, table, key, news));
+                                                        isAddress ? captionOfAddress : m_caption, table, key, news));
             if (different)
                 session.Execute("delete from NEWS where ITEM in (select %1 from %2)"_L1.arg(key, table));
             hasNews = hasNews || !SelectValue(session, news + " fetch first row only"_L1).isEmpty();

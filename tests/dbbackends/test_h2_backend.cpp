@@ -1053,13 +1053,12 @@ TEST(H2Backend, AddsWhatWasEnteredInAnotherEdition)
         return [&, stamp, cities](TVakDbsExe &person) {
             const BulkWriting withTheirStamps(person, true);
             person.InsertRecord(notes, {{u"N_TITEL"_s, u"same"_s}, {u"T_STAMP"_s, stamp}}, nullptr);
-            person.InsertRecord(companies, {{u"U_ID"_s, u"C"_s}, {u"U_COMPANY"_s, u"Huber"_s}, {u"T_STAMP"_s, stamp}},
+            person.InsertRecord(companies, {{u"U_ID"_s, u"C"_s}, {u"U_NAME"_s, u"Huber"_s}, {u"T_STAMP"_s, stamp}},
                                 nullptr);
             for (const QString &city : cities) // the later one is in small letters
                 person.InsertRecord(addresses,
                                     {{u"A_ID"_s, city.left(1).toUpper()},
                                      {u"A_UID"_s, u"C"_s},
-                                     {u"A_NAME"_s, city},
                                      {u"A_CITY"_s, city},
                                      {u"T_STAMP"_s, city.front().isLower() ? u"2"_s : u"1"_s}},
                                     nullptr);
@@ -1080,7 +1079,7 @@ TEST(H2Backend, AddsWhatWasEnteredInAnotherEdition)
         };
         QStringList different;
         EXPECT_TRUE(person.GetVakDbsDataBase()->AddEntries(file, &different));
-        EXPECT_EQ(different, QStringList({u"Huber"_s, u"Isny"_s}));
+        EXPECT_EQ(different, QStringList(2, u"Huber"_s)) << "he has no firm";
         EXPECT_EQ(getCities(), u"Aach Isny lindau Ulm"_s);
         EXPECT_TRUE(person.GetVakDbsDataBase()->AddEntries(file, nullptr));
         EXPECT_EQ(getCities(), u"Aach isny lindau Ulm"_s);
