@@ -409,7 +409,7 @@ void MainWindow::AddEntries()
     different.removeDuplicates(); // customers have the names of their addresses
     if (different.isEmpty())
         ShowInfoMessage(TranslateText(hasAdded ? u"!!Was hier fehlte, ist jetzt auch hier."_s
-                                               : u"!!Dort ist nichts eingetragen, was hier fehlt."_s));
+                                               : u"!!Dort ist nichts eingetragen, was hier fehlt oder älter ist."_s));
     else if (MessageDialogWithLines(TranslateText(u"!!Was hier fehlte, ist jetzt auch hier. Dies wurde dort "
                                                   "später gespeichert. Soll es hier so werden wie dort?"_s),
                                     different, mtConfirmation, {mbYes, mbNo}, mbNo) == mbYes)
