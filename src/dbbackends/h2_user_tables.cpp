@@ -30,7 +30,8 @@ bool LieIn(const QString &projectFile, const QStringList &folders)
 H2UserTables::H2UserTables(TVakDbsDataBaseH2 &catalogue)
     : m_catalogue(catalogue), m_config(catalogue.GetConfig()), m_own(catalogue.m_own), m_entries(catalogue.m_entries),
       m_isMedium(UserFolder::IsMedium(m_config) && // one for an intranet shows the catalogue of its author
-                 LieIn(m_config.GetMainConfigFile(), {GetFile(catalogue.m_data), GetFile(catalogue.m_local)})),
+                 catalogue.m_data.folder.startsWith(UniExtractFileDir(m_config.GetMainConfigFile()) + u'\\',
+                                                    Qt::CaseInsensitive)),
       m_items(EnteredItems::Describe(*m_config.GetDataBaseDescription(),
                                      m_config.ReadBool(u"USER\\Bestellung\\BestUseGlobal"_s, false)))
 {
@@ -44,6 +45,12 @@ H2UserTables::H2UserTables(TVakDbsDataBaseH2 &catalogue)
 TVakDbsDataBaseH2::Database &H2UserTables::GetShared(const QString &table) const
 {
     return m_entries.lock ? m_entries : m_config.IsUserDataTable(table) ? m_catalogue.m_local : m_catalogue.m_data;
+}
+
+bool H2UserTables::LacksEntries(const QString &table) const
+{
+    return m_isMedium && !m_entries.lock && !GetShared(table).readOnly && // nothing is taken out of what is linked
+           LieIn(m_config.GetMainConfigFile(), {GetFile(m_catalogue.m_data), GetFile(m_catalogue.m_local)});
 }
 
 const EnteredItems *H2UserTables::FindItems(const QString &table) const
@@ -318,7 +325,7 @@ try {
     }
     const QString project = m_config.GetMainConfigFile(), folder = UniExtractFileDir(UniExtractFileDir(project)),
                   beside = folder + u'\\', projectName = u'\\' + UniExtractFileName(project);
-    if (!FindEntries(m_entries.folder).name.isEmpty() || HasMounts(folder))
+    if (!FindEntries(m_entries.folder).name.isEmpty() || !LacksEntries(m_items.back().GetName()) || HasMounts(folder))
         return;
     // By how new their content is, then by when somebody last entered something.
     std::map<std::pair<QString, qint64>, QString, std::greater<>> editions;
@@ -364,7 +371,7 @@ bool H2UserTables::AddEntries(const QString &projectFile, QStringList *different
     TVakConfigExe config;
     const bool isEdition = ReadEdition(config, projectFile);
     m_catalogue.ReadFolders(config, data, local);
-    if (!isEdition || (m_isMedium && !LieIn(projectFile, {GetFile(data), GetFile(local)})))
+    if (!isEdition || (m_isMedium && entries.name.isEmpty() && !LieIn(projectFile, {GetFile(data), GetFile(local)})))
         throw CVException(TranslateWideText(u"!!Das ist keine Ausgabe dieses Katalogs:"_s) + u' ' +
                           PathMap::ToNative(projectFile));
     if (entries.name.isEmpty() && !IsExistingFile(GetFile(data))) // it lies on a server

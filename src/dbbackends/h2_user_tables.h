@@ -58,10 +58,7 @@ private:
     static QString GetFile(const Database &database) { return database.folder + u'\\' + database.name + u".mv.db"_s; }
     QString GetPath() const { return PathMap::ToNative(m_catalogue.m_data.folder); }
     bool IsOwn(const QString &table) const { return FindItems(table)->IsOfOneUser() || GetShared(table).readOnly; }
-    bool LacksEntries(const QString &table) const // the medium can be written, but nobody has
-    {
-        return m_isMedium && !m_entries.lock && !GetShared(table).readOnly;
-    }
+    bool LacksEntries(const QString &table) const; // the medium can be written, but nobody has
     // In a folder Entries. All use one that all can use: that which belongs there, else the oldest. Others have come
     // with a medium that was copied over this one; links can lead to what only one user may see.
     static Database FindEntries(const QString &folder, int index = 0);

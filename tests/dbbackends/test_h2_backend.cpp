@@ -1094,6 +1094,12 @@ TEST(H2Backend, AddsWhatWasEnteredInAnotherEdition)
         EXPECT_EQ(person.GetTableRecordCount(companies), 1);
     });
 
+    // An administrator has linked its database to a larger disk.
+    const QString data = editions.Native(u"2026/Data/TSData.mv.db"_s), larger = editions.Native(u"TSData.mv.db"_s);
+    const QString seen = editions.Open(u"2026"_s);
+    EXPECT_TRUE(QFile::rename(data, larger) && QFile::link(larger, data));
+    EXPECT_EQ(editions.Open(u"2026"_s), seen);
+
     // He hears at once when that fails.
     {
         const ExpectedJavaErrors expected;
