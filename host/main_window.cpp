@@ -729,7 +729,6 @@ bool MainWindow::ShowPath(const TNavigationPath &path)
         const MachineTarget machine = FindStructureNode(m_catalogue.Database(), top);
         if (machine.isFound && !machine.node.IsEmpty()) {
             StartCatalogue(machine.node);
-            m_expectsMachine = false; // the place is in it
             m_catalogue.ShowEverything();
         }
     }
@@ -830,8 +829,8 @@ void MainWindow::StartCatalogue(const VersionedKey &node)
     LogCommand({u"start"_s, node.number, node.version});
     if (node.number == "DOKU"_L1) // the table: somebody looks up a document, and the open machine stays
         return;
+    m_expectsMachine = node.IsEmpty();
     m_view->StartAt(node);
-    m_expectsMachine = m_view->GetStart().IsEmpty();
     ShowView(true);
     ShowTitle();
 }

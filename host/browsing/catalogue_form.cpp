@@ -393,11 +393,7 @@ void CatalogueForm::ShowStructure(const VersionedKey &node)
     m_schematic->Close();
     if (!GetDbs().GetConnected())
         return;
-    // Media that begin with their parts lists have of the structure only what updates brought.
-    if (!node.IsEmpty() && !GetDbs().RecordExists(u"STRUKT"_s, {u"S_VKNOTEN"_s, u"S_VVER"_s}, node.Values()))
-        m_start = {};
-    const QList<VersionedKey> roots =
-        m_start.IsEmpty() ? ReadStrukturRootNodes(GetConfig()) : QList<VersionedKey>{m_start};
+    const QList<VersionedKey> roots = node.IsEmpty() ? ReadStrukturRootNodes(GetConfig()) : QList<VersionedKey>{node};
     for (const VersionedKey &root : roots) {
         TVakRecords rows;
         GetDbs().GetRecords(rows, u"STRUKT"_s, {u"S_VKNOTEN"_s, u"S_VVER"_s}, root.Values());
@@ -409,7 +405,7 @@ void CatalogueForm::ShowStructure(const VersionedKey &node)
     for (int i = 0; i < m_tree->topLevelItemCount(); ++i)
         m_tree->TopItem(i)->setExpanded(true);
     // The structure is made of the assemblies: authors need what does not stand there yet.
-    if (m_start.IsEmpty() && GetConfig().GetPelmarIstRunning() &&
+    if (node.IsEmpty() && GetConfig().GetPelmarIstRunning() &&
         !FindPlace(*m_tree->invisibleRootItem(), Place::Assembly, {u"0"_s}))
         AddWholeCatalogue();
 }

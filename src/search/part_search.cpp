@@ -280,13 +280,13 @@ bool TTopModules::Load(TVakDbs &database, int budgetMs)
             m_modules.insert(module);
     }
     m_query.reset();
-    if (!HasStrukturRootNodes(database.GetConfig()))
+    if (m_modules.empty() && !HasStrukturRootNodes(database.GetConfig()))
         AddMachines(database);
     m_loaded = true;
     return true;
 }
 
-// A catalogue that begins with its parts list can be without a structure that names them, or have what updates brought.
+// A catalogue that begins with its parts list can be without a structure that names them.
 void TTopModules::AddMachines(TVakDbs &database)
 {
     const QString table = u"U_PRODUCTS"_s;

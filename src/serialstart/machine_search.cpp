@@ -140,7 +140,7 @@ MachineTarget FindMachine(TVakDbs &database, const QString &machineNumber)
             database.GetRecord(product, u"U_PRODUCTS"_s, {u"P_MODNO"_s, u"P_MODVER"_s}, module.Values());
         if (isProduct && !PassesDisplayFilter(database, u"U_PRODUCTS"_s, product))
             return {.problem = HiddenText(number)};
-        if (isProduct || database.RecordExists(u"STRUKT"_s, {u"S_KVARI"_s, u"S_KVER"_s}, module.Values()))
+        if (isProduct || database.BaugruppeExists(module))
             return FindStructureNode(database, module);
     }
     return {.problem = UnknownSeriesText(database, machineNumber.first(4))};

@@ -506,9 +506,12 @@ TEST_F(UpdateCreator, EachReferenceOfTheWholeCatalogueBringsNewMachines)
     source.database.InsertRecord(StructureTable, machine, nullptr);
     const int index = Add();
     ASSERT_TRUE(Build(index)) << Messages();
-    Medium medium(folder.Path(u"other"_s));
-    Install(medium, index);
-    EXPECT_TRUE(medium.database.RecordExists(StructureTable, {u"S_KNOTEN"_s, u"S_LFDNR"_s}, {u"ALL"_s, u"9"_s}));
+    for (const QString &name : {u"other"_s, u"medium"_s}) { // where a few rows of it would hide the rest
+        Medium medium(folder.Path(name));
+        Install(medium, index);
+        EXPECT_EQ(medium.database.RecordExists(StructureTable, {u"S_KNOTEN"_s, u"S_LFDNR"_s}, {u"ALL"_s, u"9"_s}),
+                  name == "other"_L1);
+    }
 }
 
 TEST_F(UpdateCreator, MediaWithoutPricesGetNone)

@@ -99,6 +99,8 @@ TEST_F(MachineSearch, NeedsNoNodesWhereTheCatalogueBeginsWithItsPartsList)
     EXPECT_TRUE(target.node.IsEmpty());
     EXPECT_EQ(target.module.number, u"HL.20"_s);
     EXPECT_FALSE(FindMachine(database, u"HL990345"_s).isFound); // has no parts list
+    database.DeleteAllRecords(u"U_PRODUCTS"_s);                 // as for a machine that is newer than they
+    EXPECT_TRUE(FindMachine(database, u"HL200345"_s).isFound);
 }
 
 TEST_F(MachineSearch, FiltersWithTheNumberAndTellsWhatItCannotTest)

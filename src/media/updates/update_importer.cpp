@@ -10,6 +10,7 @@
 #include "base/translation.h"
 #include "base/user_interaction.h"
 #include "base/zip_archive.h"
+#include "catalog/viewer_start.h"
 #include "config/medium_files.h"
 #include "config/trusted_servers.h"
 #include "db/database_setup.h"
@@ -651,6 +652,9 @@ bool TVakStandardUpdateImporter::ImportTables(const QString &folder)
         // Others of the catalogue have them. This one can have got price lists.
         if (table == "PREISE"_L1 && !m_config.Read(Settings::mediumHasPrices) &&
             m_database.GetTableRecordCount(table) == 0)
+            continue;
+        // Media that begin with the parts lists have none. Some rows of it would hide the rest of the catalogue.
+        if (table == StructureTable && !HasStrukturRootNodes(m_config) && !m_config.GetPelmarIstRunning())
             continue;
         const auto importer = CreateTableImporter(password);
         if (!importer->Import(table, folder) || m_report.Cancelled())
