@@ -50,6 +50,18 @@ void TVakViewerStartPoint::SaveToConfig(TVakConfig &config) const
     cache.Finish();
 }
 
+QString TVakViewerStartPoint::GetPart() const
+{
+    const auto name = [](bool isOpened, const VersionedKey &place) {
+        return isOpened ? place.Values().join(u'/') : QString();
+    };
+    const VersionedKey chapter = LanguageDependentDoku ? VersionedKey{u"*"_s} : DokuPosition.GetPositionKey();
+    const VersionedKey schematics = {EDocuPosition.GetKey(), EDocuPosition.GetVersion()};
+    const QString part =
+        name(PartsEnabled, Module) + u';' + name(DokuEnabled, chapter) + u';' + name(EDocuEnabled, schematics);
+    return part == "0/;0/;0/"_L1 ? u"0"_s : part;
+}
+
 void TVakViewerStartPoint::SetParts(bool enabled, const VersionedKey &module)
 {
     PartsEnabled = enabled;
@@ -167,7 +179,7 @@ QString GetCataloguePart(TVakConfig &config)
     if (nodes.isEmpty()) {
         TVakViewerStartPoint start;
         start.LoadFromConfig(config, {});
-        nodes << start.Module;
+        return start.GetPart();
     }
     if (nodes.contains({u"0"_s}) || nodes.contains({u"ALL"_s})) // all machines lie in them
         return u"0"_s;

@@ -28,6 +28,8 @@ public:
     // The documentation position gets that language.
     void LoadFromConfig(TVakConfig &config, const QString &language);
     void SaveToConfig(TVakConfig &config) const;
+    // Names what it opens; "0" is all that the catalogue has.
+    QString GetPart() const;
 
     // Null leaves the position as it is.
     void SetParts(bool enabled, const VersionedKey &module);

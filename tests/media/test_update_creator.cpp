@@ -211,6 +211,39 @@ TEST_F(UpdateCreator, MachinesOfSeveralUpdatesStayBesideEachOther)
         EXPECT_TRUE(medium.database.RecordExists(StructureTable, {u"S_VKNOTEN"_s}, {machine})) << machine.toStdString();
 }
 
+// Whatever the medium had that its author made last.
+TEST_F(UpdateCreator, AnUpdateHoldsNoMoreThanItsReference)
+{
+    const auto hasPart = [](Medium &medium, const QString &number) {
+        return medium.database.RecordExists(PartTable, {PartNumber}, {number});
+    };
+    for (const bool hasAllParts : {false, true}) {
+        order.medium.allMaterials = hasAllParts;
+        order.medium.nodes = {{u"KM.10"_s}, {u"HL.20"_s}};
+        MakeMedium();
+        order.medium.allMaterials = !hasAllParts;
+        const QString loose = hasAllParts ? u"L1"_s : u"L0"_s; // in no list
+        source.database.InsertRecord(PartTable, {{PartNumber, loose}}, nullptr);
+        for (const QString &machine : {u"KM.10"_s, u"HL.20"_s, u"HL.25"_s})
+            source.database.InsertRecord(
+                RowTable, {{u"K_VARI"_s, machine}, {u"K_LFDNR"_s, loose}, {u"K_MATNR"_s, u"1010090"_s}}, nullptr);
+        const std::pair<QString, QStringList> cases[] = {
+            {u"KM.10"_s, {u"KM.10"_s}}, {u"ALL"_s, {u"KM.10"_s, u"HL.20"_s}}, {u"0"_s, {u"KM.10"_s, u"HL.20"_s}}};
+        for (const auto &[chosen, machines] : cases) {
+            order.medium.nodes = {{chosen}};
+            const int index = Add();
+            ASSERT_TRUE(Build(index)) << Messages();
+            Medium medium(folder.Path(u"medium"_s));
+            Install(medium, index);
+            EXPECT_EQ(hasPart(medium, loose), hasAllParts);
+            for (const QString &machine : {u"KM.10"_s, u"HL.20"_s, u"HL.25"_s})
+                EXPECT_EQ(medium.database.RecordExists(RowTable, {u"K_VARI"_s, u"K_LFDNR"_s}, {machine, loose}),
+                          machines.contains(machine))
+                    << chosen.toStdString() << ", " << machine.toStdString();
+        }
+    }
+}
+
 TEST_F(UpdateCreator, NewMachinesComeIntoTheirGroupAlsoAlone)
 {
     order.medium.nodes = {{u"ALL"_s}};
@@ -469,27 +502,30 @@ TEST_F(UpdateCreator, AReferenceThatLacksUpdatesOfItsReceiversIsTold)
     }
 }
 
-// Its machines would get the names of others.
-TEST_F(UpdateCreator, TheMediumOfOneMachineGetsNoneOfTheWholeCatalogue)
+// Its machines would get the names of others, and people the documents that were kept from them.
+TEST_F(UpdateCreator, MediaOfAPartGetNoneOfTheWholeCatalogue)
 {
     const QMap<QString, QList<VersionedKey>> media = {{u"medium"_s, {{u"0"_s}}},
                                                       {u"top"_s, {{u"ALL"_s}, {u"DOKU"_s}}},
                                                       {u"parts"_s, {}},
-                                                      {u"machine"_s, {{u"HL.20"_s}}}};
+                                                      {u"part without documents"_s, {}},
+                                                      {u"part with a machine"_s, {{u"HL.20"_s}}}};
     for (const auto &[name, nodes] : media.asKeyValueRange()) {
         order.medium.nodes = nodes;
+        order.medium.start.DokuEnabled = !name.endsWith("documents"_L1);
         MakeMedium(name);
     }
     ChangeData(source.database);
+    order.medium.nodes = {{u"0"_s}};
     for (const QString &reference : media.keys()) {
-        order.medium.nodes = media[reference];
         order.reference = folder.Path(reference + u"\\Vak.cvk"_s);
         const int index = Add();
         ASSERT_TRUE(Build(index)) << Messages();
+        EXPECT_EQ(GetPackageLanguages(updates.Items(index)), QStringList()) << "no document is new";
         for (const QString &name : media.keys()) {
             Medium medium(folder.Path(name));
-            EXPECT_EQ(ReadUpdateState(medium.config).Accepts(updates.Items(index)),
-                      (name == "machine"_L1) == (reference == "machine"_L1))
+            const bool isWhole = !name.startsWith("part "_L1) && !reference.startsWith("part "_L1);
+            EXPECT_EQ(ReadUpdateState(medium.config).Accepts(updates.Items(index)), isWhole || name == reference)
                 << name.toStdString() << ", " << reference.toStdString();
         }
     }
@@ -521,29 +557,18 @@ TEST_F(UpdateCreator, MediaWithoutPricesGetNone)
     MakeMedium();
     order.medium.withoutPrices = false;
     ChangeData(source.database);
-    for (const bool isOfFormerVersion : {false, true}) {
-        Medium medium(folder.Path(u"medium"_s));
-        if (isOfFormerVersion)
-            medium.config.DeleteKey(Settings::mediumHasPrices.key);
-        const int index = Add();
-        ASSERT_TRUE(Build(index)) << Messages();
-        Install(medium, index);
-        EXPECT_EQ(medium.database.GetTableRecordCount(u"PREISE"_s), 0);
-        if (!isOfFormerVersion) { // nor from updates for others
-            order.reference = folder.Path(u"other\\Vak.cvk"_s);
-            for (const int listed : {0, 1}) {
-                if (listed > 0) // a price list has come
-                    medium.database.InsertRecord(u"PREISE"_s, {{u"P_MATNR"_s, u"4711"_s}}, nullptr);
-                const int next = Add();
-                ASSERT_TRUE(Build(next)) << Messages();
-                Install(medium, next);
-                EXPECT_EQ(medium.database.GetTableRecordCount(u"PREISE"_s) > listed, listed > 0);
-            }
-            medium.database.DeleteAllRecords(u"PREISE"_s);
-            order.reference = folder.Path(u"medium\\Vak.cvk"_s);
-        }
-        source.database.UpdateRecord(RowTable, {u"K_VARI"_s, u"K_LFDNR"_s}, {u"HY-131"_s, u"00002"_s},
-                                     {{u"K_MENGE"_s, u"98"_s}}, nullptr);
+    Medium medium(folder.Path(u"medium"_s));
+    ASSERT_TRUE(Build(Add())) << Messages();
+    Install(medium, 0);
+    EXPECT_EQ(medium.database.GetTableRecordCount(u"PREISE"_s), 0);
+    order.reference = folder.Path(u"other\\Vak.cvk"_s); // nor from updates for others
+    for (const int listed : {0, 1}) {
+        if (listed > 0) // a price list has come
+            medium.database.InsertRecord(u"PREISE"_s, {{u"P_MATNR"_s, u"4711"_s}}, nullptr);
+        const int next = Add();
+        ASSERT_TRUE(Build(next)) << Messages();
+        Install(medium, next);
+        EXPECT_EQ(medium.database.GetTableRecordCount(u"PREISE"_s) > listed, listed > 0);
     }
 }
 
@@ -827,8 +852,7 @@ TEST_F(UpdateCreator, ABatchLeavesOutWhatTheMediumDoes)
                                       {u"K_SERIEBIS"_s, u"900"_s}},
                                      nullptr);
     ASSERT_TRUE(RunUpdateBatch(
-        source.database, {PathMap::ToNative(order.reference), u"HL.20"_s, {}, folder.Native(u"updates"_s), {}, {}},
-        report))
+        source.database, {PathMap::ToNative(order.reference), {}, {}, folder.Native(u"updates"_s), {}, {}}, report))
         << Messages();
     StoredTempDir content;
     EXPECT_TRUE(UnzipAllWithProgress(updates.Folder + u"\\update_00001.zip"_s, content.Path()));

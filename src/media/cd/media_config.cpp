@@ -222,6 +222,8 @@ void WriteMediaConfiguration(const MediaOrder &order, TVakDbs &sourceData, TVakC
     WriteUserSettings(source, target);
     WriteFilter(sourceData.GetFilter(), source, target);
     target.WriteBool(u"PELMAR\\IMPORT\\Preise\\WriteLog"_s, false);
+    SetLastExportType(target, order.exportType);
+    target.Write(Settings::mediaAllMaterials.Of(order.GetType().settingsKey), order.allMaterials);
     target.Write(Settings::catalogueIdentifier, order.identifier);
     target.Write(Settings::auxIdentifiers, order.auxIdentifiers);
     WriteViewerPrograms(order, target);

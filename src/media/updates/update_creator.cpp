@@ -141,12 +141,18 @@ void DeleteUnlessInstallable(TVakUpdates &updates, const QString &number)
     updates.Save();
 }
 
-// Of a medium without prices. Those of former versions do not say it.
-bool HasPriceList(TVakDbs &reference)
+// An update holds what its receivers have, but for single nodes that the author has chosen.
+void LimitToReference(MediaOrder &order, TVakConfig &reference, TVakConfig &source)
 {
-    TVakConfig &config = reference.GetConfig();
-    return config.KeyExists(Settings::mediumHasPrices.key) ? config.Read(Settings::mediumHasPrices)
-                                                           : reference.GetTableRecordCount(u"PREISE"_s) > 0;
+    const QString &madeAs = GetExportTypeKey(GetLastExportType(reference));
+    order.allMaterials = reference.Read(Settings::mediaAllMaterials.Of(madeAs));
+    order.withoutPrices = !reference.Read(Settings::mediumHasPrices);
+    const bool isAll = order.nodes.isEmpty() ? order.start.GetPart() == "0"_L1
+                                             : order.nodes.contains({u"0"_s}) || order.nodes.contains({u"ALL"_s});
+    if (!isAll && (!order.nodes.isEmpty() || GetCataloguePart(reference) == "0"_L1))
+        return;
+    order.nodes = ReadStrukturRootNodes(reference);
+    order.start.LoadFromConfig(reference, source.GetDokuLanguage());
 }
 } // namespace
 
@@ -174,6 +180,9 @@ bool TVakStandardUpdateCreator::BuildUpdate(TVakUpdates &updates, int index)
     m_report.Message(stars);
     if (isPublished) {
         m_report.Message(TranslateWideText(u"!!Referenz-CD:"_s) + u' ' + PathMap::ToNative(m_order.reference));
+        if (update.Typ == UpdateTypes::data && update.ExtCols.value(2) != "0"_L1)
+            m_report.Message(TranslateWideText(u"!!Dieses Update bekommt nur, wer denselben Teil des Katalogs hat wie "
+                                               "die Referenz-CD."_s));
         m_report.Message(WideFormatText(TranslateWideText(u"!!Downloadarchiv befindet unter %s"_s),
                                         {PathMap::ToNative(GetArchive(updates, update))}));
         m_report.Message(TranslateWideText(u"!!Export für die Aktualisierung abgeschlossen!"_s), mlNormal, true);
@@ -198,6 +207,7 @@ bool TVakStandardUpdateCreator::Publish(TVakUpdates &updates, int index)
     }
     TVakConfigExe reference;
     reference.SetMainConfigFile(m_order.reference, true);
+    LimitToReference(m_order.medium, reference, m_config);
     updates.MakeNewest(index, reference.Read(Settings::installedUpdates));
     if (const QString identifier = reference.Read(Settings::catalogueIdentifier); !identifier.isEmpty())
         update.Katalogkennung = identifier;
@@ -247,7 +257,7 @@ void TVakStandardUpdateCreator::WarnOfMissingUpdates(const TVakUpdates &updates,
         if (!missing.isEmpty())
             m_report.Message(WideFormatText(TranslateWideText(text), {missing.join(u", "_s)}), mlWarning);
     };
-    const bool withPrices = HasPrices(m_order.medium, m_config) && reference.Read(Settings::mediumHasPrices);
+    const bool withPrices = HasPrices(m_order.medium, m_config);
     UpdateState state = ReadUpdateState(reference);
     warn(u"!!Der Referenz-CD fehlen Updates: %s. Was Sie danach gelöscht oder zurückgesetzt haben, behalten die "
          "Empfänger. Bringen Sie die Referenz-CD zuerst mit \"Import Update in Referenz-CD\" auf deren Stand."_s,
@@ -336,12 +346,13 @@ bool TVakStandardUpdateCreator::ExportChanges(const QString &folder, TVakUpdateI
                                 .variant = medium.variant,
                                 .password = password,
                                 .allMaterials = medium.allMaterials,
-                                .prices = HasPrices(medium, m_config) && HasPriceList(reference),
+                                .prices = HasPrices(medium, m_config),
                                 .copyFullText = true,
                                 .updateFullText = medium.updateFullText};
     CopySelection selection(medium.nodes, medium.start);
-    if (selection.nodes.isEmpty() && medium.start.PartsEnabled && medium.start.Module.IsRoot())
-        selection.nodes << VersionedKey{u"0"_s}; // other media of the whole catalogue begin with the structure
+    // Other media of the whole catalogue begin with its structure, and need it to open new machines.
+    if (medium.nodes.isEmpty() && medium.start.GetPart() == "0"_L1 && HasStructure(m_source))
+        selection.nodes << VersionedKey{u"0"_s};
     if (!CreateCopyWorker(settings, selection)->Execute())
         return false;
     if (m_config.Read(Settings::updateReport))
@@ -414,7 +425,7 @@ bool RunUpdateBatch(TVakDbs &source, const QStringList &texts, RunReport &report
     UpdateOrder order = LoadUpdateOrder(source.GetConfig(), {});
     order.reference = PathMap::FromNative(texts.at(0));
     order.filter = umOrgDB; // what the medium leaves out does not come with its updates
-    order.medium.nodes = ReadNodeList(texts.at(1), texts.at(2));
+    order.medium.nodes = ReadNodeList(texts.at(1).isEmpty() ? u"0"_s : texts.at(1), texts.at(2));
     order.medium.log = {
         .fileName = PathMap::FromNative(texts.at(4)), .isUnicode = true, .marksLines = true, .isOfJob = true};
     if (!HasStructure(source))

@@ -43,7 +43,7 @@ private:
     bool CheckTableStructures(TVakConfig &reference);
     void WriteReport(const QString &folder, const QString &password, TVakUpdateItem &update);
 
-    const UpdateOrder m_order;
+    UpdateOrder m_order;
     TVakDbs &m_source;
     TVakConfig &m_config; // of the source
     TPluginApiWrapper *const m_wrapper;
@@ -63,7 +63,7 @@ protected:
 };
 
 // For automation: publishes a new data update with nodes of the navigation structure, and everything else as the author
-// chose it last. The texts are the reference, the nodes and their versions, each list separated by tabs, the folder of
-// the updates and the log file, which can be empty. What could not be built does not come into the list. Raises
-// CVException when the catalogue has no structure or the list cannot be read.
+// chose it last. The texts are the reference, the nodes (none: all of them) and their versions, each list separated by
+// tabs, the folder of the updates and the log file, which can be empty. What could not be built does not come into the
+// list. Raises CVException when the catalogue has no structure or the list cannot be read.
 bool RunUpdateBatch(TVakDbs &source, const QStringList &texts, RunReport &report);

@@ -17,7 +17,6 @@ UpdateOrder LoadUpdateOrder(TVakConfig &config, const QString &variant)
     const QScopedValueRollback readVariant(config.ReadVariant, variant);
     order.reference = config.Read(Settings::updateReference);
     order.filter = GetUpdateModeFromName(config.Read(lastFilter));
-    order.medium.withoutPrices = false; // where the reference has some
     order.medium.log = {.fileName = config.Read(hasLog) ? config.Read(lastLog) : QString(),
                         .isUnicode = config.IsUnicodeLogFile()};
     return order;

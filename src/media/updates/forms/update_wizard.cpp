@@ -80,7 +80,6 @@ private:
     QWidget *NewListPage();
     QWidget *NewSettingsPage();
     void LoadSettings(const QString &variant);
-    void ShowContentOfReference();
     UpdateOrder GetOrder() const;
     bool ConfirmFolder();
     bool Save();
@@ -156,7 +155,6 @@ TFormUpdateDlg::TFormUpdateDlg(QObject *owner)
     m_startOptions->LoadOptions(u"PELMAR\\Update"_s, false);
     m_startOptions->SelectVariant(config.Read(Settings::updateVariant));
     LoadSettings(m_startOptions->GetSelectedVariant());
-    m_reference->OnChange = [this] { ShowContentOfReference(); };
     m_updates.Catalogue = &GetDbs();
     m_folder->SetValue(ReadUpdateFolder(config));
     LoadUpdates();
@@ -259,22 +257,17 @@ void TFormUpdateDlg::LoadSettings(const QString &variant)
     TVakConfig &config = GetConfig();
     const UpdateOrder order = LoadUpdateOrder(config, variant);
     const QScopedValueRollback readVariant(config.ReadVariant, variant);
-    m_selections->LoadSettings(config);
+    TVakConfigExe everything;               // that the reference has, until the author chooses less
+    everything.SetFileForKey({}, {}, true); // in memory
+    everything.CopyFrom(config, u"DATABASE\\Doku"_s);
+    WriteStrukturRootNodes(everything, {{u"0"_s}});
+    m_selections->LoadSettings(everything);
     m_viewer->OfferCDViewerModes(true);
     m_viewer->LoadViewerSetting(Settings::cdViewerKey);
     m_reference->SetValue(order.reference);
-    ShowContentOfReference();
     m_filter->button(order.filter)->setChecked(true);
     m_logFile->SetValue(order.medium.log.fileName);
     m_logBox->setChecked(!order.medium.log.fileName.isEmpty());
-}
-
-// An update is for those who have the same: the author can have made other media since.
-void TFormUpdateDlg::ShowContentOfReference()
-{
-    TVakConfigExe reference;
-    if (IsExistingFile(m_reference->GetValue()) && reference.SetMainConfigFile(m_reference->GetValue(), false))
-        m_selections->LoadSettings(reference);
 }
 
 UpdateOrder TFormUpdateDlg::GetOrder() const
