@@ -660,6 +660,11 @@ TEST_F(UpdateCreator, WritesNoArchiveOutsideOfTheFolder)
     EXPECT_FALSE(Build(index));
     EXPECT_TRUE(Messages().find("führt aus dem Zielordner hinaus") != std::string::npos) << Messages();
     EXPECT_FALSE(QFile::exists(folder.Native(u".xsessionrc"_s)));
+    folder.Write(u"updates/other.zip"_s);
+    ASSERT_TRUE(QFile::link(folder.Native(u"medium"_s), folder.Native(u"updates/update_00009"_s))); // for documents
+    Add();
+    updates.Items(0).Zipdatei = u"update_00009.zip"_s;
+    EXPECT_FALSE(Build(0));
 }
 
 TEST_F(UpdateCreator, ProgramUpdatesHoldWhatIsNewInTheViewer)
@@ -800,6 +805,9 @@ TEST_F(UpdateCreator, ABatchAddsAnUpdateToTheListOrLeavesIt)
     report.onShow = [] {};
     ASSERT_TRUE(updates.Load());
     EXPECT_EQ(updates.Count(), 3);
+
+    const QString archive = folder.Native(u"updates/update_00001.zip"_s), larger = folder.Native(u"disk.zip"_s);
+    ASSERT_TRUE(QFile::rename(archive, larger) && QFile::link(larger, archive)); // an old one can lie elsewhere
 
     // One that was killed leaves a row that nobody can install, and its note.
     updates.Add().Verfuegbar = false;

@@ -66,14 +66,9 @@ void MakeUpdateArchive(const QString &folder, const QStringList &files, const QS
     archive->Finish(report);
 }
 
-// Raises CVException for one outside of the folder: others can write into the list, too.
 QString GetArchive(const TVakUpdates &updates, TVakUpdateItem &update)
 {
-    const QString archive = updates.GetFolder() + u'\\' + update.GetZipFileName();
-    if (!PathMap::IsInside(updates.GetFolder(), archive))
-        throw CVException(PathMap::ToNative(archive) + u": "_s +
-                          TranslateText(u"!!Der Name führt aus dem Zielordner hinaus"_s));
-    return archive;
+    return updates.GetFolder() + u'\\' + update.GetZipFileName();
 }
 
 // The documents of an update have one archive for each language, in a folder named after that of the update.
@@ -219,6 +214,11 @@ bool TVakStandardUpdateCreator::Publish(TVakUpdates &updates, int index)
     QStringList files;
     QStringList extraColumns;
     const QString archive = GetArchive(updates, update);
+    for (const QString &place : {archive, StripFileExtension(archive)}) { // others can write into the list, too
+        if (!PathMap::IsInside(updates.GetFolder(), place))
+            throw CVException(PathMap::ToNative(place) + u": "_s +
+                              TranslateText(u"!!Der Name führt aus dem Zielordner hinaus"_s));
+    }
     MediaOrder medium = m_order.medium;
     medium.targetFolder = folder.GetPath();
     medium.identifier = update.Katalogkennung;
