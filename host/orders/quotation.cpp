@@ -198,6 +198,7 @@ bool MergeOthersChanges(TVakDbs &database, TOrder &order, const EOthersChanges::
                                : stored.Basket.GetItem(int(storedNames.indexOf(name))));
     }
     order.Basket = items;
+    order.GetRecord().SetValue(u"T_STAMP"_s, stored.GetFieldText(u"T_STAMP"_s));
     order.Loaded = stored.Loaded;
     return true;
 }

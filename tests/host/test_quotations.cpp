@@ -349,8 +349,11 @@ TEST(Quotations, NameTheirMakerAsHeIsNowUntilTheyAreOrdered)
     EXPECT_EQ(save(maker, osOrder, u"Am See 5"_s), u"Am See 4"_s);
     EXPECT_EQ(ListChangedAddresses(order, database), QStringList(u"Absender: Straße / Postfach \"Am See 5\""_s));
     database.UpdateRecord(u"ORDERTAB"_s, {u"O_ID"_s}, {order.GetId()}, {{u"O_COMMENT"_s, u"a colleague's"_s}}, nullptr);
+    TOrder corrected;
+    corrected.LoadById(database, order.GetId());
     SaveQuotation(database, order, osOrder, {}, true);
-    EXPECT_EQ(order.GetFieldText(u"O_COMMENT"_s), u"a colleague's"_s);
+    for (const QString &field : {u"O_COMMENT"_s, u"T_STAMP"_s})
+        EXPECT_EQ(order.GetFieldText(field), corrected.GetFieldText(field));
     EXPECT_TRUE(ListChangedAddresses(order, database).isEmpty());
     EXPECT_EQ(Companies(database).Find(order.GetBillId())->texts.GetField(afStreet), u"Am See 5"_s);
     save(u"colleague"_s, osOrder, u"Am See 6"_s);
