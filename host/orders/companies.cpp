@@ -134,7 +134,7 @@ QString Companies::Save(CompanyAddress address, const EOthersChanges::Answer &an
     if (rows.contains(addressTable)) { // else it stays deleted
         if (!stored.contains(companyTable))
             rows[companyTable] = mine[companyTable];
-        if (address.id == address.company)
+        if (address.id == address.company || !stored.contains(companyTable))
             rows[companyTable][u"U_COMPANY"_s] = rows[addressTable][u"A_NAME"_s];
         TOrderUser company;
         SaveRow(m_database, company, {{u"U_ID"_s, address.company}}, rows[companyTable]);

@@ -96,7 +96,8 @@ void CompaniesForm::Edit(CompanyAddress address)
     if (address.id.isEmpty())
         form.SetTitle(address.company.isEmpty() ? u"!!Neuer Kunde"_s : u"!!Weitere Adresse"_s);
     // His name changes with his own address only, as long as there is one.
-    if (address.id != address.company && (address.id.isEmpty() || m_companies.Find(address.company)))
+    const CompanyAddress *own = m_companies.Find(address.company);
+    if (address.id != address.company && (address.id.isEmpty() || (own && own->company == address.company)))
         form.SetFurther();
     QString id;
     const auto save = [&](const EOthersChanges::Answer &answer) { id = m_companies.Save(address, answer); };
