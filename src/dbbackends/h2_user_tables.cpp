@@ -157,9 +157,11 @@ void H2UserTables::Link(SqlSession &session, const QString &prefix, const Entere
 H2UserTables::Database H2UserTables::FindEntries(const QString &folder, int index)
 {
     const QDir place(PathMap::ToNative(folder));
-    QStringList files =
-        place.entryList({u"TSLocal"_s + u"[0-9]"_s.repeated(13) + u".mv.db"_s}, QDir::Files | QDir::NoSymLinks);
-    if (const QString own = GetNameOfFolder(folder, {}) + u".mv.db"_s; files.removeOne(own))
+    const QString own = GetNameOfFolder(folder, {}) + u".mv.db"_s;
+    const bool isJoined = QFileInfo(place.path()).isWritable(); // else the one that was copied last is the newest
+    QStringList files = place.entryList({u"TSLocal"_s + u"[0-9]"_s.repeated(13) + u".mv.db"_s},
+                                        QDir::Files | QDir::NoSymLinks, isJoined ? QDir::Name : QDir::Time);
+    if (files.removeOne(own))
         files.prepend(own);
     std::ranges::stable_partition(files, [&](const QString &name) { return HasRightsOfFolder(place.filePath(name)); });
     return {files.value(index).section(u'.', 0, 0), folder};
@@ -176,7 +178,8 @@ bool H2UserTables::FollowEntries(bool write)
     const QString own = GetFile({GetNameOfFolder(m_entries.folder, m_entries.name), m_entries.folder});
     if (write && !PathExists(own) && m_entries.lock->GetActiveDir() == m_entries.folder) // no working copy
         RenameDatabase(GetFile(m_entries), own);
-    if (IsExistingFile(GetFile(m_entries)) || (m_entries.name = FindEntries(m_entries.folder).name).isEmpty())
+    const QString former = std::exchange(m_entries.name, FindEntries(m_entries.folder).name);
+    if (m_entries.name.isEmpty() || m_entries.name == former)
         return false;
     m_catalogue.Prepare(m_entries);
     return true;
@@ -311,6 +314,8 @@ bool H2UserTables::TakeOver(const EnteredItems &items, Database &database, Datab
 
 void H2UserTables::AddOthers()
 try {
+    if (m_entries.lock && m_entries.name != GetNameOfFolder(m_entries.folder, m_entries.name))
+        m_catalogue.Open(m_entries, true);                // which gives it that name: this copy may be copied back
     if (Database copy = FindEntries(m_entries.folder, 1); // else whoever can read it adds it
         m_entries.lock && QFileInfo(PathMap::ToNative(GetFile(copy))).isReadable()) {
         m_catalogue.Prepare(copy);

@@ -60,7 +60,8 @@ private:
     bool IsOwn(const QString &table) const { return FindItems(table)->IsOfOneUser() || GetShared(table).readOnly; }
     bool LacksEntries(const QString &table) const; // the medium can be written, but nobody has
     // In a folder Entries. All use one that all can use: that which belongs there, else the oldest. Others have come
-    // with a medium that was copied over this one; links can lead to what only one user may see.
+    // with a medium that was copied over this one, and are added by whoever may write; until then readers use the one
+    // that was changed last. Links can lead to what only one user may see.
     static Database FindEntries(const QString &folder, int index = 0);
     // Of the one that belongs there: when the folder was made. So what is copied over it from another one replaces
     // nothing.
