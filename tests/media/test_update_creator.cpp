@@ -516,12 +516,16 @@ TEST_F(UpdateCreator, MediaOfAPartGetNoneOfTheWholeCatalogue)
         MakeMedium(name);
     }
     ChangeData(source.database);
-    order.medium.nodes = {{u"0"_s}};
     for (const QString &reference : media.keys()) {
         order.reference = folder.Path(reference + u"\\Vak.cvk"_s);
-        const int index = Add();
+        order.medium.nodes = {{u"HL.20"_s}};
+        int index = Add();
         ASSERT_TRUE(Build(index)) << Messages();
         EXPECT_EQ(GetPackageLanguages(updates.Items(index)), QStringList()) << "no document is new";
+        order.medium.nodes = {{u"0"_s}};
+        index = Add();
+        ASSERT_TRUE(Build(index)) << Messages();
+        EXPECT_EQ(GetPackageLanguages(updates.Items(index)), QStringList());
         for (const QString &name : media.keys()) {
             Medium medium(folder.Path(name));
             const bool isWhole = !name.startsWith("part "_L1) && !reference.startsWith("part "_L1);

@@ -144,7 +144,8 @@ void LimitToReference(MediaOrder &order, TVakConfig &reference, TVakConfig &sour
     order.withoutPrices = !reference.Read(Settings::mediumHasPrices);
     const bool isAll = order.nodes.isEmpty() ? order.start.GetPart() == "0"_L1
                                              : order.nodes.contains({u"0"_s}) || order.nodes.contains({u"ALL"_s});
-    if (!isAll && (!order.nodes.isEmpty() || GetCataloguePart(reference) == "0"_L1))
+    const bool hasNodes = !order.nodes.isEmpty() && HasStrukturRootNodes(reference);
+    if (!isAll && (hasNodes || GetCataloguePart(reference) == "0"_L1))
         return;
     order.nodes = ReadStrukturRootNodes(reference);
     order.start.LoadFromConfig(reference, source.GetDokuLanguage());
