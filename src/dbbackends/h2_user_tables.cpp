@@ -169,15 +169,18 @@ H2UserTables::Database H2UserTables::FindEntries(const QString &folder, int inde
 
 QString H2UserTables::GetNameOfFolder(const QString &folder, const QString &otherwise)
 {
-    const qint64 made = QFileInfo(PathMap::ToNative(folder)).birthTime().toMSecsSinceEpoch();
-    return made > 0 ? u"TSLocal%1"_s.arg(made, 13, 10, QChar(u'0')) : otherwise; // not every file system knows
+    const QDateTime made = QFileInfo(PathMap::ToNative(folder)).birthTime(); // not every file system knows it
+    return made.isValid() ? u"TSLocal%1"_s.arg(made.toMSecsSinceEpoch(), 13, 10, QChar(u'0')) : otherwise;
 }
 
 bool H2UserTables::FollowEntries(bool write)
 {
     const QString own = GetFile({GetNameOfFolder(m_entries.folder, m_entries.name), m_entries.folder});
-    if (write && !PathExists(own) && m_entries.lock->GetActiveDir() == m_entries.folder) // no working copy
+    // Once, as some shares tell another time after each change. A working copy keeps its name.
+    if (write && !m_entries.wasWritten && !PathExists(own) && m_entries.lock->GetActiveDir() == m_entries.folder) {
+        m_entries.wasWritten = true;
         RenameDatabase(GetFile(m_entries), own);
+    }
     const QString former = std::exchange(m_entries.name, FindEntries(m_entries.folder).name);
     if (m_entries.name.isEmpty() || m_entries.name == former)
         return false;
@@ -314,8 +317,10 @@ bool H2UserTables::TakeOver(const EnteredItems &items, Database &database, Datab
 
 void H2UserTables::AddOthers()
 try {
+    // That gives it the name that belongs there. Or a copy in which people only look would replace, when it comes back,
+    // what was entered meanwhile.
     if (m_entries.lock && m_entries.name != GetNameOfFolder(m_entries.folder, m_entries.name))
-        m_catalogue.Open(m_entries, true);                // which gives it that name: this copy may be copied back
+        m_catalogue.Open(m_entries, true);
     if (Database copy = FindEntries(m_entries.folder, 1); // else whoever can read it adds it
         m_entries.lock && QFileInfo(PathMap::ToNative(GetFile(copy))).isReadable()) {
         m_catalogue.Prepare(copy);
