@@ -283,14 +283,16 @@ TOrder GetOrderOf(TVakDbs &database, const TOrder &quotation)
         order.GetRecord().SetValue(field, quotation.GetFieldText(field));
     for (const AdressKind kind : {akSupplier, akBuyer, akBill, akDeliver})
         SetOrderAddress(order, kind, GetOrderAddress(quotation, kind));
-    const double tax = ReadCountry(database.GetConfig(), order).TaxRate;
+    const TCurrencyRec country = ReadCountry(database.GetConfig(), order);
     for (int i = 0; i < quotation.Basket.Count(); ++i) {
         const TBasketItem &part = quotation.Basket.GetItem(i);
         TBasketItem &item = order.Basket.Add({});
         item.GetRecord() = {itemPartFields, part.GetRecord().GetValues(itemPartFields, false)};
         item.Details = part.Details;
         const QString price = ReadCataloguePrice(database, order, {part.GetMatNr(), part.GetMVer()});
-        PutOnSide(item, osOrder, part.Values(osQuote).GetQuantity(), price, tax);
+        const TBasketItemCalcData agreed = part.Values(osQuote);
+        PutOnSide(item, osOrder, agreed.GetQuantity(), price,
+                  country.HasTaxRate ? country.TaxRate : agreed.GetItemTax());
     }
     order.TakeOverAsOriginal(); // somebody else may store it first
     order.Loaded = std::make_shared<TOrder>(order);
