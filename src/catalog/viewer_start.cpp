@@ -56,10 +56,8 @@ QString TVakViewerStartPoint::GetPart() const
         return isOpened ? place.Values().join(u'/') : QString();
     };
     const VersionedKey chapter = LanguageDependentDoku ? VersionedKey{u"*"_s} : DokuPosition.GetPositionKey();
-    const VersionedKey schematics = {EDocuPosition.GetKey(), EDocuPosition.GetVersion()};
-    const QString part =
-        name(PartsEnabled, Module) + u';' + name(DokuEnabled, chapter) + u';' + name(EDocuEnabled, schematics);
-    return part == "0/;0/;0/"_L1 ? u"0"_s : part;
+    const QString part = name(PartsEnabled, Module) + u';' + name(DokuEnabled, chapter);
+    return part == "0/;0/"_L1 ? u"0"_s : part;
 }
 
 void TVakViewerStartPoint::SetParts(bool enabled, const VersionedKey &module)

@@ -28,7 +28,7 @@ public:
     // The documentation position gets that language.
     void LoadFromConfig(TVakConfig &config, const QString &language);
     void SaveToConfig(TVakConfig &config) const;
-    // Names what it opens; "0" is all that the catalogue has.
+    // Names the machines and documents that it opens; "0" are all of them.
     QString GetPart() const;
 
     // Null leaves the position as it is.

@@ -653,7 +653,7 @@ bool TVakStandardUpdateImporter::ImportTables(const QString &folder)
         if (table == "PREISE"_L1 && !m_config.Read(Settings::mediumHasPrices) &&
             m_database.GetTableRecordCount(table) == 0)
             continue;
-        // Media that begin with the parts lists have none. Some rows of it would hide the rest of the catalogue.
+        // Media that begin with the parts lists are without it. Some rows would hide the rest of the catalogue.
         if (table == StructureTable && !HasStrukturRootNodes(m_config) && !m_config.GetPelmarIstRunning())
             continue;
         const auto importer = CreateTableImporter(password);
