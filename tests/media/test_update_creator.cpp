@@ -533,6 +533,18 @@ TEST_F(UpdateCreator, MediaOfAPartGetNoneOfTheWholeCatalogue)
                 << name.toStdString() << ", " << reference.toStdString();
         }
     }
+    // A single machine comes alone.
+    const TVakRecord row{{u"K_VARI"_s, u"HL.25"_s}, {u"K_LFDNR"_s, u"N"_s}, {u"K_MATNR"_s, u"1010090"_s}};
+    source.database.InsertRecord(RowTable, row, nullptr);
+    order.reference = folder.Path(u"part without documents\\Vak.cvk"_s);
+    for (const bool isChosen : {false, true}) {
+        order.medium.nodes = {{isChosen ? u"HL.25"_s : u"HL.20"_s}};
+        const int index = Add();
+        ASSERT_TRUE(Build(index)) << Messages();
+        Medium medium(folder.Path(u"part without documents"_s));
+        Install(medium, index);
+        EXPECT_EQ(medium.database.RecordExists(RowTable, {u"K_VARI"_s, u"K_LFDNR"_s}, {u"HL.25"_s, u"N"_s}), isChosen);
+    }
 }
 
 // People open them through the structure, which media that begin with the parts lists lack.

@@ -19,6 +19,7 @@ struct CopySettings {
 
     bool allLanguages = false; // also those that the catalogue does not use
     bool allMaterials = false; // also parts that no assembly contains
+    bool documents = true;
     bool prices = false;
     bool documentFiles = true; // else their records alone
     // The files of each language get a folder of their own beside that of the target: "T_DE\Doku" for "T".

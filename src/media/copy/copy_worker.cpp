@@ -131,7 +131,7 @@ void TVakCopyDBWorker::CopyData()
         m_assemblies.CopySelected(m_selection.assemblies);
     }
     TVakConfig &config = m_records.GetSource().GetConfig();
-    if (config.Read(Settings::withDocuments))
+    if (m_records.GetSettings().documents && config.Read(Settings::withDocuments))
         m_chapters.CopySelected(m_selection);
     if (IsEDocuSupported(config))
         m_schematics.CopySelected(m_selection.schematics);

@@ -144,8 +144,7 @@ void LimitToReference(MediaOrder &order, TVakConfig &reference, TVakConfig &sour
     order.withoutPrices = !reference.Read(Settings::mediumHasPrices);
     const bool isAll = order.nodes.isEmpty() ? order.start.GetPart() == "0"_L1
                                              : order.nodes.contains({u"0"_s}) || order.nodes.contains({u"ALL"_s});
-    const bool hasNodes = !order.nodes.isEmpty() && HasStrukturRootNodes(reference);
-    if (!isAll && (hasNodes || GetCataloguePart(reference) == "0"_L1))
+    if (!isAll && (!order.nodes.isEmpty() || GetCataloguePart(reference) == "0"_L1))
         return;
     order.nodes = ReadStrukturRootNodes(reference);
     order.start.LoadFromConfig(reference, source.GetDokuLanguage());
@@ -335,6 +334,8 @@ bool TVakStandardUpdateCreator::ExportChanges(const QString &folder, TVakUpdateI
         return false;
 
     const MediaOrder &medium = m_order.medium;
+    TVakViewerStartPoint receivers;
+    receivers.LoadFromConfig(config, {});
     const QString password = ReadDatabasePassword(reference);
     TVakCopyToXML target(m_source, {.folder = folder,
                                     .password = password,
@@ -347,6 +348,7 @@ bool TVakStandardUpdateCreator::ExportChanges(const QString &folder, TVakUpdateI
                                 .variant = medium.variant,
                                 .password = password,
                                 .allMaterials = medium.allMaterials,
+                                .documents = receivers.DokuEnabled || HasStrukturRootNodes(config),
                                 .prices = HasPrices(medium, m_config),
                                 .copyFullText = true,
                                 .updateFullText = medium.updateFullText};
