@@ -53,7 +53,7 @@ void TBrannokCopyDBWorker::ReportMissing()
     }
     WarnOfNames(report, TranslateText(u"!!Zu diesen Maschinen führt die Navigationsstruktur nicht:"_s), unreachable);
     const auto isCopied = [this](const VersionedKey &assembly) { return m_assemblies.IsCopied(assembly); };
-    if (source.GetConfig().Read(Settings::withDocuments)) {
+    if (m_records.GetSettings().documents && source.GetConfig().Read(Settings::withDocuments)) {
         const QString text = u"!!Zu diesen Kapiteln der Dokumentation führen die gewählten Knoten nicht:"_s;
         WarnOfNames(report, TranslateText(text), m_chapters.FindMissing(machines, isCopied));
     }
