@@ -8,6 +8,18 @@
 
 #include <gtest/gtest.h>
 
+namespace
+{
+void SendToFolder(TVakConfigExe &config, const StoredTempDir &dir)
+{
+    config.SetMainConfigFile(dir.Path(u"main.cvk"_s), true);
+    TConnectionConfig connection;
+    connection.Protocol = wpFile;
+    connection.FileFolder = dir.Path(u"server"_s);
+    connection.SaveToConfig(config, updateConnectionKey, umUpload);
+}
+} // namespace
+
 TEST(UpdateServer, GetsAnUpdateAndThenTheList)
 {
     const StoredTempDir dir;
@@ -74,11 +86,7 @@ TEST(UpdateServer, KeepsTheUpdatesOfAnotherFolder)
 {
     const StoredTempDir dir;
     TVakConfigExe config;
-    config.SetMainConfigFile(dir.Path(u"main.cvk"_s), true);
-    TConnectionConfig connection;
-    connection.Protocol = wpFile;
-    connection.FileFolder = dir.Path(u"server"_s);
-    connection.SaveToConfig(config, updateConnectionKey, umUpload);
+    SendToFolder(config, dir);
     TestReport report;
     QDateTime time = QDateTime::currentDateTime();
     const auto publish = [&](TVakUpdates &updates, const QStringList &changed = {}) {
@@ -123,11 +131,7 @@ TEST(UpdateServer, GetsNothingFromOutsideOfTheFolder)
 {
     const StoredTempDir dir;
     TVakConfigExe config;
-    config.SetMainConfigFile(dir.Path(u"main.cvk"_s), true);
-    TConnectionConfig connection;
-    connection.Protocol = wpFile;
-    connection.FileFolder = dir.Path(u"server"_s);
-    connection.SaveToConfig(config, updateConnectionKey, umUpload);
+    SendToFolder(config, dir);
     dir.Write(u"own/letters.zip"_s);
     dir.Write(u"disk/update_00001/DE.zip"_s);
     ASSERT_TRUE(QFile::link(dir.Native(u"disk"_s), dir.Native(u"updates"_s))); // as a whole it can lie elsewhere
