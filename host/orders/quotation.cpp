@@ -286,11 +286,11 @@ TOrder GetOrderOf(TVakDbs &database, const TOrder &quotation)
     const TCurrencyRec country = ReadCountry(database.GetConfig(), order);
     for (int i = 0; i < quotation.Basket.Count(); ++i) {
         const TBasketItem &part = quotation.Basket.GetItem(i);
+        const TBasketItemCalcData agreed = part.Values(osQuote);
         TBasketItem &item = order.Basket.Add({});
         item.GetRecord() = {itemPartFields, part.GetRecord().GetValues(itemPartFields, false)};
         item.Details = part.Details;
         const QString price = ReadCataloguePrice(database, order, {part.GetMatNr(), part.GetMVer()});
-        const TBasketItemCalcData agreed = part.Values(osQuote);
         PutOnSide(item, osOrder, agreed.GetQuantity(), price,
                   country.HasTaxRate ? country.TaxRate : agreed.GetItemTax());
     }

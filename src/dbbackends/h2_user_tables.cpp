@@ -175,11 +175,12 @@ QString H2UserTables::GetNameOfFolder(const QString &folder, const QString &othe
 
 bool H2UserTables::FollowEntries(bool write)
 {
-    const QString own = GetFile({GetNameOfFolder(m_entries.folder, m_entries.name), m_entries.folder});
     // Once, as some shares tell another time after each change. A working copy keeps its name.
-    if (write && !m_entries.wasWritten && !PathExists(own) && m_entries.lock->GetActiveDir() == m_entries.folder) {
+    if (write && !m_entries.wasWritten && m_entries.lock->GetActiveDir() == m_entries.folder) {
         m_entries.wasWritten = true;
-        RenameDatabase(GetFile(m_entries), own);
+        const QString own = GetFile({GetNameOfFolder(m_entries.folder, m_entries.name), m_entries.folder});
+        if (!PathExists(own))
+            RenameDatabase(GetFile(m_entries), own);
     }
     const QString former = std::exchange(m_entries.name, FindEntries(m_entries.folder).name);
     if (m_entries.name.isEmpty() || m_entries.name == former)
