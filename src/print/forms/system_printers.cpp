@@ -165,8 +165,9 @@ private:
     QPageSize FindPaper(const QSize &sheet) const
     {
         QList<QPageSize> wanted = {PaperOf(sheet), PaperOf(sheet.transposed())};
-        std::ranges::stable_sort(wanted, {}, [this](const QPageSize &paper) { // rolls are as wide as what is set
-            return paper.sizePoints().width() > m_paper.sizePoints().width();
+        // Rolls are as wide as what is set, but for the millimetre to which people round sizes in inches.
+        std::ranges::stable_sort(wanted, {}, [this](const QPageSize &paper) {
+            return paper.sizePoints().width() > m_paper.sizePoints().width() + 3;
         });
         auto found = std::ranges::find_first_of(wanted, m_info.supportedPageSizes(), &QPageSize::isEquivalentTo);
         if (found == wanted.end())
