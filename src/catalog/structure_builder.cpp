@@ -4,17 +4,12 @@
 #include "base/translation.h"
 #include "catalog/schematics.h"
 #include "catalog/structure_writer.h"
+#include "catalog/viewer_start.h"
 #include "db/database_setup.h"
 #include "db/parts_list_rows.h"
 
 namespace
 {
-// The nodes that hold the entries for all documents and all circuit diagrams.
-const QString documentationRoot = u"DOKU"_s;
-const QString diagramRoot = u"EDOKU"_s;
-// The one that holds the entry for the whole catalogue.
-const QString catalogueRoot = u"Stuel"_s;
-
 QString ModuleText(const VersionedKey &module)
 {
     return module.version.isEmpty() ? module.number : module.number + u'/' + module.version;

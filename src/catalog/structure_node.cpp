@@ -30,7 +30,7 @@ class NodeKeys
 public:
     explicit NodeKeys(int length) : m_length(length)
     {
-        for (const QString &fixed : {u"0"_s, u"ALL"_s, u"Stuel"_s, u"EDOKU"_s, u"DOKU"_s})
+        for (const QString &fixed : {u"0"_s, u"ALL"_s, catalogueRoot, diagramRoot, documentationRoot})
             Take(fixed);
     }
 

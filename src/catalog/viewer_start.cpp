@@ -171,6 +171,16 @@ void WriteStrukturRootNodes(TVakConfig &config, const QList<VersionedKey> &nodes
     cache.Finish();
 }
 
+bool HoldAllMachines(const QList<VersionedKey> &nodes)
+{
+    // Who marks machines beside the whole catalogue has left out others.
+    const auto isMachine = [](const VersionedKey &node) {
+        return node.number != catalogueRoot && node.number != documentationRoot && node.number != diagramRoot;
+    };
+    return nodes.contains({u"0"_s}) || nodes.contains({u"ALL"_s}) ||
+           (nodes.contains({catalogueRoot}) && std::ranges::none_of(nodes, isMachine));
+}
+
 QString GetCataloguePart(TVakConfig &config)
 {
     QList<VersionedKey> nodes = ReadStrukturRootNodes(config);
@@ -179,7 +189,7 @@ QString GetCataloguePart(TVakConfig &config)
         start.LoadFromConfig(config, {});
         return start.GetPart();
     }
-    if (nodes.contains({u"0"_s}) || nodes.contains({u"ALL"_s})) // all machines lie in them
+    if (HoldAllMachines(nodes))
         return u"0"_s;
     std::ranges::sort(nodes);
     QStringList names;

@@ -246,7 +246,7 @@ TEST_F(UpdateCreator, AnUpdateHoldsNoMoreThanItsReference)
 
 TEST_F(UpdateCreator, NewMachinesComeIntoTheirGroupAlsoAlone)
 {
-    order.medium.nodes = {{u"ALL"_s}};
+    order.medium.nodes = {{u"Stuel"_s}};
     order.medium.allMaterials = false;
     MakeMedium();
     const auto add = [&](const QString &machine, const QString &group = u"KT"_s) {
@@ -269,7 +269,7 @@ TEST_F(UpdateCreator, NewMachinesComeIntoTheirGroupAlsoAlone)
     source.database.UpdateRecord(StructureTable, {u"S_VKNOTEN"_s}, {u"KM.20"_s}, {{u"S_LFDNR"_s, u"00003"_s}}, nullptr);
     add(u"KM.15"_s); // takes its number
     build(u"KM.15"_s);
-    build(u"ALL"_s);
+    build(u"Stuel"_s);
     Medium medium(folder.Path(u"medium"_s));
     Install(medium, 0);
     Install(medium, 1);
@@ -287,7 +287,7 @@ TEST_F(UpdateCreator, NewMachinesComeIntoTheirGroupAlsoAlone)
     add(u"KM.30"_s, u"KN"_s);
     build(u"KM.30"_s);
     Install(medium, 3);
-    build(u"ALL"_s);
+    build(u"Stuel"_s);
     Install(medium, 4);
     ExpectAsNew(medium);
 }

@@ -35,6 +35,8 @@ private:
 CopySelection::CopySelection(const QList<VersionedKey> &chosenNodes, const TVakViewerStartPoint &start)
     : nodes(chosenNodes)
 {
+    if (HoldAllMachines(nodes))
+        nodes.prepend({u"ALL"_s}); // through which all are opened: the first row of a machine counts
     if (!nodes.isEmpty())
         return;
     if (start.PartsEnabled)

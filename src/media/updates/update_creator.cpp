@@ -142,11 +142,15 @@ void LimitToReference(MediaOrder &order, TVakConfig &reference, TVakConfig &sour
     const QString &madeAs = GetExportTypeKey(GetLastExportType(reference));
     order.allMaterials = reference.Read(Settings::mediaAllMaterials.Of(madeAs));
     order.withoutPrices = !reference.Read(Settings::mediumHasPrices);
-    const bool isAll = order.nodes.isEmpty() ? order.start.GetPart() == "0"_L1
-                                             : order.nodes.contains({u"0"_s}) || order.nodes.contains({u"ALL"_s});
-    if (!isAll && (!order.nodes.isEmpty() || GetCataloguePart(reference) == "0"_L1))
+    const QList<VersionedKey> nodes = ReadStrukturRootNodes(reference);
+    const bool isOfPart = GetCataloguePart(reference) != "0"_L1;
+    const bool lacksRest = isOfPart && !nodes.contains({catalogueRoot});
+    const bool isLimited = order.nodes.isEmpty()
+                               ? isOfPart || order.start.GetPart() == "0"_L1
+                               : HoldAllMachines(order.nodes) || (lacksRest && order.nodes.contains({catalogueRoot}));
+    if (!isLimited)
         return;
-    order.nodes = ReadStrukturRootNodes(reference);
+    order.nodes = nodes;
     order.start.LoadFromConfig(reference, source.GetDokuLanguage());
 }
 } // namespace
