@@ -8,6 +8,12 @@ namespace
 {
 const QString startKey = u"DATABASE\\Rootknoten\\"_s;
 const QString structureKey = startKey + u"Struktur\\"_s;
+
+// As the node of an assembly is named.
+QString NameOf(const VersionedKey &place)
+{
+    return place.version.isEmpty() ? place.number : place.Values().join(u'|');
+}
 } // namespace
 
 TVakViewerStartPoint::TVakViewerStartPoint()
@@ -52,12 +58,15 @@ void TVakViewerStartPoint::SaveToConfig(TVakConfig &config) const
 
 QString TVakViewerStartPoint::GetPart() const
 {
-    const auto name = [](bool isOpened, const VersionedKey &place) {
-        return isOpened ? place.Values().join(u'/') : QString();
-    };
-    const VersionedKey chapter = LanguageDependentDoku ? VersionedKey{u"*"_s} : DokuPosition.GetPositionKey();
-    const QString part = name(PartsEnabled, Module) + u';' + name(DokuEnabled, chapter);
-    return part == "0/;0/"_L1 ? u"0"_s : part;
+    VersionedKey chapter = LanguageDependentDoku ? VersionedKey{u"0"_s} : DokuPosition.GetPositionKey();
+    for (int i = 0; LanguageDependentDoku && i < DokuRootData.GetCount(); ++i) {
+        const auto &[language, isEnabled, start] = DokuRootData.GetItem(i);
+        if (!isEnabled || start.GetSprache() != language || !start.GetPositionKey().IsRoot())
+            chapter = {u"*"_s};
+    }
+    const QString part =
+        (PartsEnabled ? NameOf(Module) : QString()) + u';' + (DokuEnabled ? NameOf(chapter) : QString());
+    return part == "0;0"_L1 ? u"0"_s : part;
 }
 
 void TVakViewerStartPoint::SetParts(bool enabled, const VersionedKey &module)
@@ -194,7 +203,7 @@ QString GetCataloguePart(TVakConfig &config)
     std::ranges::sort(nodes);
     QStringList names;
     for (const VersionedKey &node : std::as_const(nodes))
-        names << (node.version.isEmpty() ? node.number : node.number + u'/' + node.version);
+        names << NameOf(node);
     return names.join(u',');
 }
 

@@ -6,6 +6,7 @@
 #include "base/number_date_text.h"
 #include "base/zip_files.h"
 #include "catalog/document_record.h"
+#include "config/documentation_start.h"
 #include "config/program_settings.h"
 #include "config/user_folder.h"
 #include "db/record_filter.h"
@@ -509,10 +510,15 @@ TEST_F(UpdateCreator, MediaOfAPartGetNoneOfTheWholeCatalogue)
                                                       {u"top"_s, {{u"ALL"_s}, {u"DOKU"_s}}},
                                                       {u"parts"_s, {}},
                                                       {u"part without documents"_s, {}},
-                                                      {u"part with a machine"_s, {{u"HL.20"_s}}}};
+                                                      {u"part with a machine"_s, {{u"HL.20"_s}}},
+                                                      {u"part beside the whole"_s, {{u"Stuel"_s}, {u"HL.20"_s}}},
+                                                      {u"part with all documents"_s, {}}};
+    LoadDokuRootKnotenData(source.config, order.medium.start.DokuRootData);
     for (const auto &[name, nodes] : media.asKeyValueRange()) {
         order.medium.nodes = nodes;
-        order.medium.start.DokuEnabled = !name.endsWith("documents"_L1);
+        order.medium.start.Module = {name.endsWith("all documents"_L1) ? u"HL.20"_s : u"0"_s};
+        order.medium.start.DokuEnabled = !name.endsWith("without documents"_L1);
+        order.medium.start.LanguageDependentDoku = name == "parts"_L1;
         MakeMedium(name);
     }
     ChangeData(source.database);
@@ -529,7 +535,9 @@ TEST_F(UpdateCreator, MediaOfAPartGetNoneOfTheWholeCatalogue)
         for (const QString &name : media.keys()) {
             Medium medium(folder.Path(name));
             const bool isWhole = !name.startsWith("part "_L1) && !reference.startsWith("part "_L1);
-            EXPECT_EQ(ReadUpdateState(medium.config).Accepts(updates.Items(index)), isWhole || name == reference)
+            const bool hasMore = name.endsWith("all documents"_L1) && reference.endsWith("a machine"_L1);
+            EXPECT_EQ(ReadUpdateState(medium.config).Accepts(updates.Items(index)),
+                      isWhole || hasMore || name == reference)
                 << name.toStdString() << ", " << reference.toStdString();
         }
     }

@@ -40,7 +40,8 @@ QStringList FindNumbers(const TVakUpdates &updates, int first, const Condition &
 bool UpdateState::Accepts(const TVakUpdateItem &update) const
 {
     const QString otherPart = update.Typ == UpdateTypes::data ? update.ExtCols.value(2) : QString();
-    if (!otherPart.isEmpty() && otherPart != part)
+    // Those of a stick are also for media with the same machines and all documents, but not the other way round.
+    if (!otherPart.isEmpty() && otherPart != part && otherPart + u";0"_s != part)
         return false;
     return identifier.isEmpty() || identifier == "QVD"_L1 ||
            identifier.compare(update.Katalogkennung, Qt::CaseInsensitive) == 0;
