@@ -154,7 +154,7 @@ void H2UserTables::Link(SqlSession &session, const QString &prefix, const Entere
     }
 }
 
-H2UserTables::Database H2UserTables::FindEntries(const QString &folder, int index)
+QStringList H2UserTables::FindEntries(const QString &folder)
 {
     const QDir place(PathMap::ToNative(folder));
     const QString own = GetNameOfFolder(folder, {}) + u".mv.db"_s;
@@ -164,7 +164,7 @@ H2UserTables::Database H2UserTables::FindEntries(const QString &folder, int inde
     if (files.removeOne(own))
         files.prepend(own);
     std::ranges::stable_partition(files, [&](const QString &name) { return HasRightsOfFolder(place.filePath(name)); });
-    return {files.value(index).section(u'.', 0, 0), folder};
+    return files.replaceInStrings(u".mv.db"_s, QString());
 }
 
 QString H2UserTables::GetNameOfFolder(const QString &folder, const QString &otherwise)
@@ -182,7 +182,7 @@ bool H2UserTables::FollowEntries(bool write)
         if (!PathExists(own))
             RenameDatabase(GetFile(m_entries), own);
     }
-    const QString former = std::exchange(m_entries.name, FindEntries(m_entries.folder).name);
+    const QString former = std::exchange(m_entries.name, FindEntries(m_entries.folder).value(0));
     if (m_entries.name.isEmpty() || m_entries.name == former)
         return false;
     m_catalogue.Prepare(m_entries);
@@ -192,7 +192,7 @@ bool H2UserTables::FollowEntries(bool write)
 void H2UserTables::FindFile(Database &database)
 {
     if (&database == &m_entries && !database.lock)
-        database.name = FindEntries(database.folder).name;
+        database.name = FindEntries(database.folder).value(0);
     const bool isThere = IsExistingFile(GetFile(database)) && !m_unreadable.contains(GetFile(database));
     if (isThere == (database.lock != nullptr))
         return;
@@ -237,7 +237,7 @@ void H2UserTables::Make(Database &database, const std::function<void(Database *m
         QFile::setPermissions(PathMap::ToNative(m_own.folder), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
     TH2LockObject lock(database.folder, m_catalogue.localName, false, true);
     lock.LockForWrite();
-    if (&database == &m_entries && (database.name = FindEntries(database.folder).name).isEmpty())
+    if (&database == &m_entries && (database.name = FindEntries(database.folder).value(0)).isEmpty())
         database.name = m_catalogue.localName + QString::number(QDateTime::currentMSecsSinceEpoch());
     m_unreadable.remove(GetFile(database));
     if (IsExistingFile(GetFile(database))) { // somebody else was quicker, or it could not be read
@@ -322,8 +322,10 @@ try {
     // what was entered meanwhile.
     if (m_entries.lock && m_entries.name != GetNameOfFolder(m_entries.folder, m_entries.name))
         m_catalogue.Open(m_entries, true);
-    if (Database copy = FindEntries(m_entries.folder, 1); // else whoever can read it adds it
-        m_entries.lock && QFileInfo(PathMap::ToNative(GetFile(copy))).isReadable()) {
+    for (const QString &name : FindEntries(m_entries.folder).mid(1)) {
+        Database copy{name, m_entries.folder};
+        if (!m_entries.lock || !QFileInfo(PathMap::ToNative(GetFile(copy))).isReadable())
+            continue; // whoever can read it adds it
         m_catalogue.Prepare(copy);
         const auto tellOnce = qScopeGuard([&] { // that it cannot be read
             if (!copy.session && copy.lock->TryLockForWrite())
@@ -333,15 +335,17 @@ try {
             TakeOver(items, m_entries, copy, nullptr);
         if (!copy.lock->MustRelease()) // else somebody goes on in it
             RenameDatabase(GetFile(copy), GetFreeName(copy.folder, copy.name));
+        m_catalogue.GiveWay(false); // to whoever wants to save
     }
     const QString project = m_config.GetMainConfigFile(), folder = UniExtractFileDir(UniExtractFileDir(project)),
                   beside = folder + u'\\', projectName = u'\\' + UniExtractFileName(project);
-    if (!FindEntries(m_entries.folder).name.isEmpty() || !LacksEntries(m_items.back().GetName()) || HasMounts(folder))
+    if (!FindEntries(m_entries.folder).isEmpty() || !LacksEntries(m_items.back().GetName()) || HasMounts(folder))
         return;
     // By how new their content is, then by when somebody last entered something.
     std::map<std::pair<QString, qint64>, QString, std::greater<>> editions;
     for (const QString &name : FindFoldersByMode(beside, RelativeTopOnly)) {
-        const FileStamp entries = FileStamp::Of(GetFile(FindEntries(beside + name + UserFolder::sharedEntries)));
+        const QString there = beside + name + UserFolder::sharedEntries;
+        const FileStamp entries = FileStamp::Of(GetFile({FindEntries(there).value(0), there}));
         TVakConfigExe other;
         if (entries.Exists() && ReadEdition(other, beside + name + projectName))
             editions.emplace(std::pair(other.Read(Settings::mediumDataTime), entries.modified), name);
@@ -377,22 +381,25 @@ bool H2UserTables::ReadEdition(TVakConfig &other, const QString &projectFile) co
 
 bool H2UserTables::AddEntries(const QString &projectFile, QStringList *different)
 {
-    Database entries = FindEntries(UniExtractFileDir(projectFile) + UserFolder::sharedEntries),
-             local{m_catalogue.m_local.name}, data{m_catalogue.m_data.name};
+    const QString folder = UniExtractFileDir(projectFile) + UserFolder::sharedEntries;
+    const QStringList files = FindEntries(folder);
+    Database local{m_catalogue.m_local.name}, data{m_catalogue.m_data.name};
     TVakConfigExe config;
     const bool isEdition = ReadEdition(config, projectFile);
     m_catalogue.ReadFolders(config, data, local);
-    if (!isEdition || (m_isMedium && entries.name.isEmpty() && !LieIn(projectFile, {GetFile(data), GetFile(local)})))
+    if (!isEdition || (m_isMedium && files.isEmpty() && !LieIn(projectFile, {GetFile(data), GetFile(local)})))
         throw CVException(TranslateWideText(u"!!Das ist keine Ausgabe dieses Katalogs:"_s) + u' ' +
                           PathMap::ToNative(projectFile));
-    if (entries.name.isEmpty() && !IsExistingFile(GetFile(data))) // it lies on a server
+    if (files.isEmpty() && !IsExistingFile(GetFile(data))) // it lies on a server
         throw EFOpenError(GetFile(data), ENOENT);
     const auto close = qScopeGuard([&] { CloseAll(); }); // after a full disk nothing can be read otherwise
     bool hasChanged = false;
-    const auto takeOver = [&](Database *made) {
+    std::exception_ptr failure;
+    const auto takeOver = [&](Database &entries, Database *made) {
+        bool hasTaken = false;
         for (const EnteredItems &items : m_items) {
             const QString &name = items.GetName();
-            Database &other = !entries.name.isEmpty() ? entries : config.IsUserDataTable(name) ? local : data;
+            Database &other = !files.isEmpty() ? entries : config.IsUserDataTable(name) ? local : data;
             if (items.IsOfOneUser() || !IsExistingFile(GetFile(other)) ||
                 FileStamp::Of(GetFile(other)) == FileStamp::Of(GetFile(GetShared(name)))) // which is this edition
                 continue;
@@ -400,13 +407,28 @@ bool H2UserTables::AddEntries(const QString &projectFile, QStringList *different
                 m_catalogue.Prepare(other);
             if (!made)
                 Adapt(GetShared(name));
-            hasChanged = TakeOver(items, made ? *made : GetShared(name), other, different) || hasChanged;
+            hasTaken = TakeOver(items, made ? *made : GetShared(name), other, different) || hasTaken;
         }
+        return hasTaken;
+    };
+    const auto takeAll = [&](Database *made) {
+        for (qsizetype i = 0; i == 0 || i < files.size(); ++i) {
+            Database entries{files.value(i), folder};
+            try {
+                hasChanged = takeOver(entries, made) || hasChanged;
+            } catch (const std::exception &) { // the others can be read
+                failure = std::current_exception();
+            }
+        }
+        if (failure && !hasChanged) // nothing is made for a part, and all is offered again
+            std::rethrow_exception(failure);
     };
     if (LacksEntries(m_items.back().GetName()))
-        Make(m_entries, takeOver);
+        Make(m_entries, takeAll);
     else
-        takeOver(nullptr);
+        takeAll(nullptr);
+    if (failure)
+        std::rethrow_exception(failure);
     return hasChanged;
 }
 

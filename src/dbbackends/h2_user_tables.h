@@ -59,10 +59,10 @@ private:
     QString GetPath() const { return PathMap::ToNative(m_catalogue.m_data.folder); }
     bool IsOwn(const QString &table) const { return FindItems(table)->IsOfOneUser() || GetShared(table).readOnly; }
     bool LacksEntries(const QString &table) const; // the medium can be written, but nobody has
-    // In a folder Entries. All use one that all can use: that which belongs there, else the oldest. Others have come
-    // with a medium that was copied over this one, and are added by whoever may write; until then readers use the one
-    // that was changed last. Links can lead to what only one user may see.
-    static Database FindEntries(const QString &folder, int index = 0);
+    // In a folder Entries. All use the first, which all can use: that which belongs there, else the oldest. Others have
+    // come with a medium that was copied over this one, and are added by whoever may write; until then readers use the
+    // one that was changed last. Links can lead to what only one user may see.
+    static QStringList FindEntries(const QString &folder);
     // Of the one that belongs there: when the folder was made. So what is copied over it from another one replaces
     // nothing.
     static QString GetNameOfFolder(const QString &folder, const QString &otherwise);

@@ -1022,12 +1022,16 @@ TEST(H2Backend, AddsWhatWasEnteredInAnotherEdition)
     EXPECT_EQ(editions.Open(u"2027"_s), u"abcdsx"_s);
     editions.Open(u"2027"_s, [](TVakDbsExe &person) { person.DeleteRecords(notes, {u"N_TITEL"_s}, {u"s"_s}); });
     EXPECT_EQ(editions.Open(u"2027"_s), u"abcdx"_s);
-    // The same goes for a copy of itself, once somebody has entered something there.
-    editions.Copy(u"stick"_s, u"shop"_s);
-    EXPECT_EQ(editions.Open(u"shop"_s, Editions::Enter(u"t"_s)), u"st"_s);
+    // The same goes for copies of itself, once somebody has entered something there.
+    for (const auto &[copy, entered] : {std::pair(u"shop"_s, u"t"_s), {u"home"_s, u"h"_s}}) {
+        editions.Copy(u"stick"_s, copy);
+        editions.Open(copy, Editions::Enter(entered));
+    }
     editions.Open(u"stick"_s, Editions::Enter(u"u"_s));
-    editions.Copy(u"stick"_s, u"shop"_s);
-    EXPECT_EQ(editions.Open(u"shop"_s), u"stu"_s);
+    for (const QString &copy : {u"stick"_s, u"home"_s})
+        editions.Copy(copy, u"shop"_s);
+    EXPECT_EQ(editions.Open(u"home"_s, add(u"shop"_s)), u"hstu"_s) << "though nobody has opened it since";
+    EXPECT_EQ(editions.Open(u"shop"_s), u"hstu"_s);
     // Other names count for nothing: behind a semicolon H2 would read options.
     for (const QString &name : {u"TSLocal"_s, u"TSLocal;CACHE_SIZE=9"_s})
         QFile::copy(EntriesOf(editions.Native(u"stick"_s)) + ".mv.db"_L1,
@@ -1100,7 +1104,7 @@ TEST(H2Backend, AddsWhatWasEnteredInAnotherEdition)
     EXPECT_TRUE(QFile::rename(data, larger) && QFile::link(larger, data));
     EXPECT_EQ(editions.Open(u"2026"_s), seen);
 
-    // He hears at once when that fails.
+    // He hears at once when that fails, and gets what can be read.
     {
         const ExpectedJavaErrors expected;
         editions.Copy(u"2026"_s, u"2025"_s);
@@ -1108,7 +1112,7 @@ TEST(H2Backend, AddsWhatWasEnteredInAnotherEdition)
         DeleteDirectory(editions.Path(u"2027\\Entries"_s), true);
         user.Enter(u"2025"_s);
         user.Expect(u"nicht übernehmen"_s);
-        EXPECT_EQ(editions.Open(u"2027"_s), QString());
+        EXPECT_EQ(editions.Open(u"2027"_s), seen);
     }
 
     // A stranger's medium can name a folder of whoever opens it. That does not come onto the medium.
