@@ -15,6 +15,7 @@
 #include "catalog/document_copy.h"
 #include "catalog/document_parser.h"
 #include "catalog/module_hierarchy.h"
+#include "config/medium_files.h"
 #include "db/api_records.h"
 #include "db/edit_bracket.h"
 #include "db/renames.h"
@@ -47,6 +48,10 @@ public:
             throw CVException(TranslateText(u"!!In diesem Ordner sind keine Tabellen."_s));
         if (const QString file = folder + u'\\' + versionFile; IsExistingFile(file))
             m_ownVersion = ReadTextLines(file).value(0).toDouble();
+        const bool hasDocuments = UniDirectoryExists(ExportedDocuments(folder));
+        const QString target = hasDocuments ? database.GetConfig().GetPdfPath() : QString();
+        if (const QString problem = FindPlaceProblem(database.GetConfig(), target); !problem.isEmpty())
+            throw CVException(problem);
     }
 
     // A line for each table whose rows the import deletes, and for fields that it leaves out. Raises CVException when

@@ -150,6 +150,18 @@ bool IsPrivate(IVakConfigNat &config, const QString &path)
     return IsPrivate(UniExtractFileDir(config.GetMainConfigFile()), path);
 }
 
+QString FindPlaceProblem(IVakConfigNat &config, const QString &folder)
+{
+    const QString own = PathMap::FollowLinks(UniExtractFileDir(config.GetMainConfigFile()));
+    const QString place = PathMap::FollowLinks(folder);
+    if (folder.isEmpty() || (!PathMap::IsInside(place, QDir::homePath()) && !PathMap::LeadsAstray(own, place, own)))
+        return {};
+    return WideFormatText(
+        TranslateWideText(u"!!Die Einstellungen des Katalogs führen zu Ihren eigenen Dateien in %s. "
+                          "Dorthin wird nichts geschrieben. Bitte wählen Sie einen anderen Ordner."_s),
+        {place});
+}
+
 bool GoesWithViewer(IVakConfigNat &config, const QString &folder, const QString &fileName, QStringList &leftBehind,
                     RunReport &report)
 {

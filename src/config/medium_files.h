@@ -46,6 +46,9 @@ bool ConfirmPaths(const QList<PathChoice> &choices);
 // of any catalogue have entered and set. A stranger's catalogue can name the keys and settings of whoever publishes it.
 bool IsPrivate(const QString &folder, const QString &path);
 bool IsPrivate(IVakConfigNat &config, const QString &path);
+// Authors have their documents, and the folder to which updates are sent, where they like. But a project file can come
+// from anybody: this tells why nothing is written into a hidden folder, or one around the user's home.
+QString FindPlaceProblem(IVakConfigNat &config, const QString &folder);
 // Whether a file goes along with the viewer in the folder. Links can lead to single files that are not private, but to
 // no whole folder: a stranger's viewer would take all of it. The report tells each link that stays behind, once.
 bool GoesWithViewer(IVakConfigNat &config, const QString &folder, const QString &fileName, QStringList &leftBehind,

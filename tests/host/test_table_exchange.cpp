@@ -60,6 +60,11 @@ TEST_F(TableExchange, PagesOfOtherSystemsBringTheirPictures)
     EXPECT_TRUE(QFile::exists(target + u"/documents/pictures/1.png"_s)) << qPrintable(answer);
     EXPECT_FALSE(QFile::exists(target + u"/DOKU1.XML"_s));
     EXPECT_TRUE(answer.contains(u"gone.png"_s)) << qPrintable(answer);
+
+    // Somebody else's project file can name any folder.
+    RunProgram({u"--authoring"_s, target + u"/catalogue.cvk"_s},
+               u"config DATABASE\\Doku\\PDFPath ..\\.config\nimport-tables \"%1\"\n"_s.arg(tables));
+    EXPECT_FALSE(QFile::exists(folder.Native(u".config"_s)));
 }
 
 TEST_F(TableExchange, TellsWhatDoesNotFit)

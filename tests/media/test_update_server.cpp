@@ -152,3 +152,21 @@ TEST(UpdateServer, GetsNothingFromOutsideOfTheFolder)
     EXPECT_TRUE(SendUpdate(updates, 0, config, report)) << report.messages.join(u'\n').toStdString();
     EXPECT_TRUE(QFile::exists(dir.Native(u"server/update_00001/DE.zip"_s)));
 }
+
+// A project file can come from anybody.
+TEST(UpdateServer, IsNoFolderAmongTheAuthorsOwnFiles)
+{
+    const StoredTempDir dir;
+    TVakConfigExe config;
+    SendToFolder(config, dir);
+    TVakUpdates updates;
+    updates.Folder = dir.Path(u"updates"_s);
+    updates.Add();
+    updates.Save();
+    TestReport report;
+    for (const QString &folder : {u"%HOME%"_s, u"%HOME%\\.config"_s}) {
+        config.WriteString(updateConnectionKey + u"\\Upload\\File\\Folder"_s, folder);
+        EXPECT_FALSE(SendUpdate(updates, 0, config, report));
+        EXPECT_FALSE(IsExistingFile(ExpandEnvironmentVariables(folder) + u"\\update.txt"_s));
+    }
+}

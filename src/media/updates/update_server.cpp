@@ -4,6 +4,7 @@
 #include "base/path_map.h"
 #include "base/translation.h"
 #include "base/wide_text.h"
+#include "config/medium_files.h"
 #include "config/trusted_servers.h"
 #include "media/transfer/web_client.h"
 
@@ -83,6 +84,13 @@ bool SendUpdate(const TVakUpdates &updates, int index, TVakConfig &config, RunRe
     client.WithProgressDlg = false;
     client.ConnectionConfig = ReadConnection(config);
     client.OnSSLAuth = [&](const ServerCertificate &certificate) { return IsTrusted(certificate, config, true); };
+    if (client.ConnectionConfig.Protocol == wpFile) {
+        const QString folder = StripTrailingDelimiters(client.ConnectionConfig.FileFolder, true);
+        if (const QString problem = FindPlaceProblem(config, folder); !problem.isEmpty()) {
+            report.Message(problem, mlError);
+            return false;
+        }
+    }
     client.ConnectionConfig.Kind = umDownload;
     const TVakUpdates offered = ReadOffered(client, report);
     TVakUpdates here;
