@@ -333,8 +333,8 @@ bool IsHiddenFrom(const QString &path, const QString &place)
     return to.indexOf("\\."_L1, std::max<qsizetype>(to.left(common).lastIndexOf(u'\\'), 0)) >= 0;
 }
 
-// The nearest folder around a path that holds a project file or a database. What lies around the user's home is none,
-// but a link in a catalogue's folder can lead there.
+// The nearest folder around a path that holds a project file, a database or a list of updates. What lies around the
+// user's home is none, but a link in a catalogue's folder can lead there.
 QString FindCatalogueFolder(QString folder)
 {
     const QString home = QDir::homePath() + u'/', place = PathMap::FollowLinks(QDir::homePath()) + u'/';
@@ -342,7 +342,7 @@ QString FindCatalogueFolder(QString folder)
         const QString around = folder.endsWith(u'/') ? folder : folder + u'/';
         if (home.startsWith(around) || place.startsWith(around))
             return {};
-        if (!QDir(folder).entryList({u"*.cvk"_s, u"*.mv.db"_s}, QDir::Files).isEmpty())
+        if (!QDir(folder).entryList({u"*.cvk"_s, u"*.mv.db"_s, u"update.txt"_s}, QDir::Files | QDir::System).isEmpty())
             return folder;
     }
 }

@@ -204,7 +204,7 @@ TEST(SharedFile, LinksInCataloguesLeadNoFileAstray)
     const QTemporaryDir folder;
     const auto at = [&](const QString &name) { return folder.filePath(name); };
     ASSERT_TRUE(QDir().mkpath(at(u"catalogue/Data"_s)) && QDir().mkpath(at(u"catalogue/.cache"_s)) &&
-                QDir().mkpath(at(u"own/.ssh"_s)));
+                QDir().mkpath(at(u"own/.ssh"_s)) && QDir().mkpath(at(u"updates"_s)));
     for (const QString &file : {u"catalogue/Vak.cvk"_s, u"catalogue/notes"_s, u"own/key"_s, u"own/a.png"_s,
                                 u"own/a.jpeg"_s, u"own/.ssh/id.png"_s})
         WriteStringToFile(PathMap::FromNative(at(file)), "own");
@@ -215,7 +215,8 @@ TEST(SharedFile, LinksInCataloguesLeadNoFileAstray)
         {u"catalogue/Data/x.xmlz"_s, u"own/key"_s, true},   {u"catalogue/new.idx"_s, u"own/missing"_s, true},
         {u"catalogue/b.png"_s, u"own/.ssh/id.png"_s, true}, {u"catalogue/a.png"_s, u"own/a.png"_s, false},
         {u"catalogue/a.jpg"_s, u"own/a.jpeg"_s, false},     {u"catalogue/latest.pdf"_s, u"catalogue/notes"_s, false},
-        {u"own/latest.pdf"_s, u"own/key"_s, false},         {u"catalogue/.cache/c.png"_s, u"own/.ssh/id.png"_s, true}};
+        {u"own/latest.pdf"_s, u"own/key"_s, false},         {u"catalogue/.cache/c.png"_s, u"own/.ssh/id.png"_s, true},
+        {u"updates/update.txt"_s, u"own/missing"_s, true}};
     for (const auto &[link, target, leadsAstray] : cases) {
         SCOPED_TRACE(link.toStdString());
         ASSERT_TRUE(QFile::link(at(target), at(link)));
