@@ -207,7 +207,12 @@ TEST_F(MediaTest, FoldersOfTheCatalogueAndOfViewersAreRefused)
     EXPECT_TRUE(source.database.BaugruppeExists({u"KM.10"_s}));
     source.config.DeleteKey(Settings::fulltextFolder.key); // that one was no index
     order.targetFolder = catalogue + u"\\Media\\CD"_s;
+    // Whoever shares the folder can have put a link there.
+    ASSERT_TRUE(UniForceDirectories(order.targetFolder) &&
+                QFile::link(PathMap::ToNative(folder.Write(u"letter.txt"_s)),
+                            PathMap::ToNative(order.targetFolder) + u"/UNFERTIG.txt"_s));
     EXPECT_TRUE(Create());
+    EXPECT_EQ(folder.Read(u"letter.txt"_s), "x");
 }
 
 // A stranger's catalogue can name one, and bring it. Another one in its place would be as wrong.

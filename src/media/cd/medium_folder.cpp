@@ -60,6 +60,8 @@ bool WriteToDisk(const QString &folder, RunReport &report)
 
 void MarkAsUnfinished(const QString &folder)
 {
+    if (QFileInfo(PathMap::ToNative(GetUnfinishedNote(folder))).isSymLink()) // somebody else's, to any file
+        UniDeleteFile(GetUnfinishedNote(folder));
     ReplaceAtomically(PathMap::ToNative(GetUnfinishedNote(folder)), GetUnfinishedText().toUtf8() + "\r\n");
 }
 
