@@ -154,7 +154,10 @@ TEST_F(FulltextMerge, ReplacesTheFormerTexts)
     EXPECT_FALSE(PathExists(installed));
     Fill(update, {{u"a"_s, u"one"_s}, {u"b"_s, u"two"_s}});
     EXPECT_TRUE(Merge()) << qPrintable(report.messages.join(u'\n'));
+    // As in a synchronised folder, when another computer has installed other updates.
+    folder.Write(u"Lucene/segments_1 (conflicted copy 2026-12-30)"_s);
     EXPECT_EQ(Read(installed), (Texts{{u"a"_s, u"one"_s}, {u"b"_s, u"two"_s}}));
+    folder.Write(u"Lucene/segments_1.sync-conflict-20261230"_s);
     Fill(update, {{u"b"_s, u"three"_s}, {u"c"_s, u"four"_s}});
     EXPECT_TRUE(Merge());
     EXPECT_EQ(Read(installed), (Texts{{u"a"_s, u"one"_s}, {u"b"_s, u"three"_s}, {u"c"_s, u"four"_s}}));

@@ -33,6 +33,13 @@ final class IndexFolder {
 
     /** For writing, a folder without an index takes any password, or none. */
     static Directory open(File folder, String cipher, String password, boolean forWriting) throws IOException {
+        // A synchronised folder keeps "segments_1 (conflicted copy)" when two computers have written. Lucene fails on it.
+        File[] conflicts = folder.listFiles((parent, name) -> name.matches("segments_1[^0-9a-z].*"));
+        if (conflicts != null && new File(folder, "segments_1").exists()) {
+            for (File conflict : conflicts) {
+                conflict.delete();
+            }
+        }
         Path seal = folder.toPath().resolve(SEAL_NAME);
         boolean isNew = forWriting && !holdsIndex(folder);
         if (password.isEmpty()) {
