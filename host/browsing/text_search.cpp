@@ -48,6 +48,7 @@ void TextSearch::OpenIndex()
     if (index->ReadOpen() != 0)
         throw CVException(index->GetLastError());
     m_index = std::move(index);
+    m_titles.reset(); // it comes with other documents
 }
 
 // Those that the structure leads to from the start. Notes the assemblies.

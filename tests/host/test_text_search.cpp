@@ -57,6 +57,11 @@ TEST(TextSearch, FindsWhatOnlyAnAssemblyOrAPartHas)
     };
     EXPECT_EQ(find(), (QStringList{u"Relief valve 210 bar"_s, u"Tightening torques"_s}));
     EXPECT_EQ(find(u"KM.10"_s), QStringList{u"Tightening torques"_s});
+    TextSearch open(database); // while an update comes
+    const size_t count = open.Find(u"*"_s).size();
+    database.DeleteRecords(u"DOKULINK"_s, {u"D_NR"_s}, {documents.first()});
+    ASSERT_TRUE(RebuildCatalogueIndex(database, {}));
+    EXPECT_EQ(open.Find(u"*"_s).size(), count - 1);
     sample.AddFilter(u"DOKU"_s, u"D_WERK"_s, u"02"_s);
     EXPECT_EQ(find(), QStringList());
 }
