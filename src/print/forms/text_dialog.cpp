@@ -55,8 +55,7 @@ TFormPrintPropertyDlgDataBaseField::TFormPrintPropertyDlgDataBaseField(QObject *
     pageLayout->setContentsMargins({});
     pageLayout->addWidget(m_singlePages, 1);
     pageLayout->addWidget(m_formatPage, 1);
-    m_pageArea = ScrollWhereTooSmall(pages);
-    layout->addWidget(m_pageArea, 1);
+    layout->addWidget(ScrollWhereTooSmall(pages), 1);
     AddSinglePages();
     AddFormatPage();
     PrepareLayout();
@@ -159,7 +158,10 @@ void TFormPrintPropertyDlgDataBaseField::ShowKindPage()
     if (m_isLarge == isFormat)
         return;
     m_isLarge = isFormat;
-    m_pageArea->updateGeometry(); // with what the pages show by now
+    for (QWidget *control : findChildren<QWidget *>()) {
+        if (!m_formatPage->isAncestorOf(control)) // its lists can be small
+            control->updateGeometry();            // none tells what it needs while the form is hidden
+    }
     layout()->invalidate();
     layout()->activate();
     resize(sizeHint().boundedTo(screen()->availableSize() * 0.9));

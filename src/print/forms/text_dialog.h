@@ -40,7 +40,6 @@ private:
     QComboBox *const m_kind;
     QStackedWidget *const m_singlePages;
     QWidget *const m_formatPage;
-    QWidget *m_pageArea = nullptr; // of both
     PrintTextEdit *const m_format;
     PrintFieldListEdit *m_fields = nullptr;
     std::optional<bool> m_isLarge; // the page for formats needs more room
