@@ -36,7 +36,7 @@ public:
 
     QString MakeKey(const VersionedKey &from)
     {
-        QString key = from.version.isEmpty() ? from.number : from.number + u'|' + from.version;
+        QString key = GetNodeName(from);
         if (key.isEmpty()) {
             do
                 key = u"IMP"_s + QString::number(++m_generated);

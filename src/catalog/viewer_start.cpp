@@ -8,12 +8,6 @@ namespace
 {
 const QString startKey = u"DATABASE\\Rootknoten\\"_s;
 const QString structureKey = startKey + u"Struktur\\"_s;
-
-// As the node of an assembly is named.
-QString NameOf(const VersionedKey &place)
-{
-    return place.version.isEmpty() ? place.number : place.Values().join(u'|');
-}
 } // namespace
 
 TVakViewerStartPoint::TVakViewerStartPoint()
@@ -65,7 +59,7 @@ QString TVakViewerStartPoint::GetPart() const
             chapter = {u"*"_s};
     }
     const QString part =
-        (PartsEnabled ? NameOf(Module) : QString()) + u';' + (DokuEnabled ? NameOf(chapter) : QString());
+        (PartsEnabled ? GetNodeName(Module) : QString()) + u';' + (DokuEnabled ? GetNodeName(chapter) : QString());
     return part == "0;0"_L1 ? u"0"_s : part;
 }
 
@@ -180,6 +174,11 @@ void WriteStrukturRootNodes(TVakConfig &config, const QList<VersionedKey> &nodes
     cache.Finish();
 }
 
+QString GetNodeName(const VersionedKey &assembly)
+{
+    return assembly.version.isEmpty() ? assembly.number : assembly.number + u'|' + assembly.version;
+}
+
 bool HoldAllMachines(const QList<VersionedKey> &nodes)
 {
     // Who marks machines beside the whole catalogue has left out others.
@@ -203,7 +202,7 @@ QString GetCataloguePart(TVakConfig &config)
     std::ranges::sort(nodes);
     QStringList names;
     for (const VersionedKey &node : std::as_const(nodes))
-        names << NameOf(node);
+        names << GetNodeName(node);
     return names.join(u',');
 }
 

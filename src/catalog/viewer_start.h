@@ -64,6 +64,8 @@ inline bool HasStrukturRootNodes(TVakConfig &config)
 }
 // The nodes that hold the entries for the whole catalogue, all documents and all circuit diagrams.
 inline const QString catalogueRoot = u"Stuel"_s, documentationRoot = u"DOKU"_s, diagramRoot = u"EDOKU"_s;
+// What the node of an assembly is called, unless another one has that name.
+QString GetNodeName(const VersionedKey &assembly);
 // Whether the nodes stand for all machines.
 bool HoldAllMachines(const QList<VersionedKey> &nodes);
 // Names the part of a catalogue that a medium has by where it begins. All ways to the whole one have the same name.
