@@ -48,9 +48,8 @@ public:
             throw CVException(TranslateText(u"!!In diesem Ordner sind keine Tabellen."_s));
         if (const QString file = folder + u'\\' + versionFile; IsExistingFile(file))
             m_ownVersion = ReadTextLines(file).value(0).toDouble();
-        const bool hasDocuments = UniDirectoryExists(ExportedDocuments(folder));
-        const QString target = hasDocuments ? database.GetConfig().GetPdfPath() : QString();
-        if (const QString problem = FindPlaceProblem(database.GetConfig(), target); !problem.isEmpty())
+        const QString problem = FindPlaceProblem(database.GetConfig(), database.GetConfig().GetPdfPath());
+        if (!problem.isEmpty() && UniDirectoryExists(ExportedDocuments(folder)))
             throw CVException(problem);
     }
 
